@@ -11,3 +11,10 @@ export interface SearchResult {
   /** Of a "task" or an "expense", the screen shows the one with that `id`. */
   target?: { kind?: string; date?: string; id?: number | string };
 }
+
+export interface SearchReply {
+  ok: true;
+  results: SearchResult[];
+  /** How many more there are of a `type`. */
+  more?: Record<string, number>;
+}

@@ -187,3 +187,18 @@ test("whoever's shift has ended after a move goes on in the new city, with the n
   await expect(page.locator("#checkShiftTotal")).toHaveText(/^1\s300/);
   await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽/);
 });
+
+test("a tab that another area draws looks the same when the cabinet begins with it", async ({ app }) => {
+  const page = await app.open("photographer2", { phone: true });
+  const lesson = page.locator("[data-acad-lesson].portal-entry");
+  const look = () =>
+    lesson.evaluate((entry) =>
+      ["display", "padding", "gap"].map((name) => getComputedStyle(entry).getPropertyValue(name)),
+    );
+  await page.locator("#portalTabs [data-portal-tab=academy]").dispatchEvent("click");
+  await expect(lesson).toBeAttached();
+  const before = await look();
+  await page.reload();
+  await expect(lesson).toBeAttached();
+  expect([before[0], await look()]).toEqual(["flex", before]);
+});

@@ -4,7 +4,7 @@ import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { EXPENSE_KIND_LABELS, EXPENSE_KINDS } from "../../lib/domain/expenses";
-import { segmentsHtml } from "../../lib/screen/look/controls";
+import { tabsHtml } from "../../lib/screen/look/controls";
 import type { Presentation } from "../../lib/screen/look/presentation";
 import { money } from "../../lib/screen/rail-figures";
 import type { Book, Part } from "./context";
@@ -53,10 +53,7 @@ export function createFrame(book: Book, presentation: Presentation): Part {
       icon: KIND_ICONS[kind],
       count: data && shownMonth === month ? money(data[kind].aggregates.period.approved) : "—",
     }));
-    patch(
-      elements.finbSeg,
-      segmentsHtml({ label: "Вид расхода", mark: "data-finb-kind", chosen: book.kind(), choices }),
-    );
+    patch(elements.finbSeg, tabsHtml({ label: "Вид расхода", mark: "data-finb-kind", chosen: book.kind(), choices }));
     paintText(elements.finbHint, KIND_HINTS[book.kind()]);
     patch(elements.financeSwitch, presentation.html());
     // The old period's sums must not stand under the new period's name.

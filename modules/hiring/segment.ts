@@ -4,7 +4,7 @@ import { isEntryField } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
 import { bindActions } from "../../lib/screen/actions";
-import { segmentsHtml } from "../../lib/screen/look/controls";
+import { tabsHtml } from "../../lib/screen/look/controls";
 import type { Hiring, Part } from "./context";
 import { bindHiringSwipe } from "./swipe";
 
@@ -23,7 +23,7 @@ export function createSegment(hiring: Hiring, switchTo: (route: string) => void)
     const leads = hiring.leads.data?.leads.length;
     patch(
       shownList() === "leads" ? hireSegLeads : hireSegIv,
-      segmentsHtml({
+      tabsHtml({
         label: "Раздел найма",
         mark: "data-hire-kind",
         chosen: hiring.route(),

@@ -6,6 +6,8 @@ import { createChecks } from "./checks";
 import { createFrame } from "./frame";
 import { portalTabAvailable } from "./frame/tab-table";
 import { isBoardEnabled, syncPreferenceUi } from "./home/preference";
+// Other areas draw their tabs with these, too.
+import "./figures.css";
 
 publish("TarkelPortalShell", {
   captureReadScope,

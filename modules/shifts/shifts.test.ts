@@ -434,7 +434,7 @@ test("an unchanged reload touches nothing, and a colleague's booking arrives wit
   expect(textOf(`[data-chip][data-date="${SUNDAY}"]`)).toContain("нет тел.");
 });
 
-test("a day longer than the window draws its first lines; scrolling near their end brings the rest", async () => {
+test("a day longer than the window draws its first lines; scrolling near their end brings the rest, under the day's name", async () => {
   const { server, reload } = await mountScreen("shifts", "manager");
   const before = all(`[data-chip][data-date="${SUNDAY}"]`).length;
   for (let number = 1; number <= 30; number++) {
@@ -450,6 +450,8 @@ test("a day longer than the window draws its first lines; scrolling near their e
   drawn().at(-1)?.scrollIntoView();
   await expect.poll(() => drawn().length).toBe(before + 30);
   expect(all("[hidden=until-found]")).toEqual([]);
+  drawn().at(-1)?.scrollIntoView({ block: "end" });
+  expect(all(`[data-sfb-day="${SUNDAY}"] > header`)[0]?.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
 });
 
 test("after a refused edit whose form was closed, the next status brings its text back, and both are saved", async () => {

@@ -1,8 +1,8 @@
-import type { SearchResult } from "../../contracts/search";
+import type { SearchReply, SearchResult } from "../../contracts/search";
 import { actionLabel } from "../../lib/domain/audit/actions";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
-import { type Matcher, matcherFor } from "../../lib/domain/find-text";
+import { folded, type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { formatAmount } from "../../lib/domain/money";
 import { hasPhonePart } from "../../lib/domain/phone";
@@ -21,6 +21,7 @@ import { nameOf, runningDay } from "../workday/days";
 
 const LEAST_QUERY_LENGTH = 2;
 const MOST_PER_KIND = 8;
+const LEAST_CITY_PART = 3;
 
 function findPeople(city: City, matches: Matcher, query: string): SearchResult[] {
   return city.employees
@@ -115,19 +116,56 @@ function findEvents(world: World, account: Account, query: string): SearchResult
   return found;
 }
 
+interface Place {
+  city: City;
+  /** Without the words that name the city. */
+  query: string;
+  /** How many these are. */
+  named: number;
+}
+
+function placeOf(city: City, query: string): Place {
+  const parts = folded(city.title).split(/[\s-]+/);
+  const names = (word: string) =>
+    parts.some((part) => part === word || (word.length >= LEAST_CITY_PART && part.startsWith(word)));
+  const words = query.split(/\s+/);
+  const others = words.filter((word) => !names(folded(word)));
+  return { city, query: others.join(" "), named: others.length ? words.length - others.length : 0 };
+}
+
+/**
+ * «анна приморск» means the Annas of Приморск. A city's name alone is looked for like any other
+ * word. What the query names comes first, then the open city.
+ */
+function placesOf(cities: readonly City[], query: string, open: unknown): Place[] {
+  const places = cities.map((city) => placeOf(city, query));
+  const most = Math.max(1, ...places.map(({ named }) => named));
+  const isOpen = ({ city }: Place) => Number(city.code === open);
+  return places
+    .map((place) => (place.named === most ? place : { city: place.city, query, named: 0 }))
+    .sort((a, b) => b.named - a.named || isOpen(b) - isOpen(a));
+}
+
 export const routes = [
   read("GET /api/search", {
     who: isManagement,
     find: noCity,
-    reply({ world, account, input }) {
+    reply({ world, account, input }): SearchReply {
       const query = readText(input.q, "Запрос").trim();
-      const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
-      const matches = matcherFor(query);
-      const results = [findPeople, findShifts, findLeads, findTasks, findExpenses].flatMap((find) =>
-        cities.flatMap((city) => find(city, matches, query)).slice(0, MOST_PER_KIND),
+      if (query.length < LEAST_QUERY_LENGTH) return { ok: true, results: [] };
+      const places = placesOf(visibleCities(world, account), query, input.city);
+      const kinds = [findPeople, findShifts, findLeads, findTasks, findExpenses].map((find) =>
+        places.flatMap((place) => find(place.city, matcherFor(place.query), place.query)),
       );
-      const events = query.length < LEAST_QUERY_LENGTH ? [] : findEvents(world, account, query);
-      return { ok: true, results: [...results, ...events] };
+      const left = kinds.flatMap((found) =>
+        found[MOST_PER_KIND]?.type ? [[found[MOST_PER_KIND].type, found.length - MOST_PER_KIND]] : [],
+      );
+      const results = kinds.flatMap((found) => found.slice(0, MOST_PER_KIND));
+      return {
+        ok: true,
+        results: [...results, ...findEvents(world, account, query)],
+        more: Object.fromEntries(left),
+      };
     },
   }),
 ];

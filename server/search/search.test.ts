@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SearchResult } from "../../contracts/search";
+import type { SearchReply, SearchResult } from "../../contracts/search";
 import { startInProcess, TEST_DATE } from "../in-process";
 
 async function find(login: string, query: string): Promise<SearchResult[]> {
@@ -22,6 +22,23 @@ test.each([
 ])("%s finds tasks only in %j", async (login, cities) => {
   const tasks = (await find(login, "фотобумаг")).filter(({ type }) => type === "task");
   expect(tasks.map(({ city }) => city)).toEqual(cities);
+});
+
+test("what was left out is told, and the open city comes before the others, but after one that the query names", async () => {
+  const server = startInProcess();
+  const search = async (query: string) => {
+    const path = `/api/search?q=${encodeURIComponent(query)}&city=aksai`;
+    const { results, more } = (await server.api("owner").get<SearchReply>(path)).body;
+    const people = results.filter(({ type }) => type === "employee");
+    return [people[0]?.city, people.length + (more?.employee ?? 0)];
+  };
+  const { cities } = server.world;
+  const everybody = cities.flatMap(({ employees }) => employees.filter(({ phone }) => phone.includes("900"))).length;
+  const inPrimorsk = cities.find(({ code }) => code === "primorsk")?.employees.length;
+  expect([await search("900"), await search("900 приморск")]).toEqual([
+    ["aksai", everybody],
+    ["primorsk", inPrimorsk],
+  ]);
 });
 
 test("a change is found by what was done, and opens the history on the same words", async () => {

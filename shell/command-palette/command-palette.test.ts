@@ -17,7 +17,7 @@ const ANNA: SearchResult = { type: "employee", label: "Анна <b>", city: "pri
 
 /** The body is handed over as it is, so that nothing here waits for a real stream while the clock is fake. */
 const reply = (body: object, status = 200) => ({ ok: status === 200, status, json: async () => body }) as Response;
-const found = (...results: SearchResult[]) => reply({ ok: true, results });
+const found = (...results: SearchResult[]) => reply({ ok: true, results, more: { task: 12 } });
 const request = vi.fn<typeof fetch>();
 const dialogs = { openExpenseDialog: vi.fn(), openEmployeeDialog: vi.fn() };
 
@@ -150,15 +150,17 @@ test("one request leaves per pause, and the reply to an older query is dropped",
     await pass(ms);
   }
   expect(request.mock.calls.map(([url, init]) => [decodeURI(String(url)), init?.signal?.aborted])).toEqual([
-    ["/api/search?q=щук", true],
-    ["/api/search?q=щука", false],
+    ["/api/search?q=щук&city=severogorsk", true],
+    ["/api/search?q=щука&city=severogorsk", false],
   ]);
   expect(texts(".cmdk-loading")).toEqual(["Поиск по данным…"]);
 
   replies[1]?.(found(ANNA, { type: "task", label: "Щука" }, ANNA));
   replies[0]?.(found({ label: "устарело" }));
   await pass(0);
-  expect(texts(".cmdk-group-title, .cmdk-label").join()).toBe("Сотрудники,Анна <b>,Прочее,Щука,Сотрудники,Анна <b>");
+  expect(texts(".cmdk-group-title, .cmdk-label, .cmdk-rest").join()).toBe(
+    "Сотрудники,Анна <b>,Прочее,Щука,Ещё 12: добавь слово или город,Сотрудники,Анна <b>",
+  );
 });
 
 test.each([

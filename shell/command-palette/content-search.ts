@@ -1,12 +1,11 @@
-import type { SearchResult } from "../../contracts/search";
-import { asRecord, firstText, isRecord } from "../../lib/parse";
+import type { SearchReply } from "../../contracts/search";
+import { asRecord, firstText, isRecord, numbersIn } from "../../lib/parse";
 import { currentCity } from "../city-shell/current-city";
 import { rights } from "../screen-access";
 import { state } from "../state";
 
 /** What the server's search adds to the list. */
-export interface ContentView {
-  results: readonly SearchResult[];
+export interface ContentView extends Pick<SearchReply, "results" | "more"> {
   loading: boolean;
   error: string;
 }
@@ -42,17 +41,18 @@ function failureText(error: unknown): string {
 }
 
 /** A refusal rejects with an error that carries the reply's `status`. */
-async function search(query: string, signal: AbortSignal): Promise<SearchResult[]> {
+async function search(query: string, signal: AbortSignal): Promise<Pick<SearchReply, "results" | "more">> {
   const init = { headers: { Accept: "application/json" }, cache: "no-store", signal } as const;
-  const response = await fetch(`/api/search?q=${encodeURIComponent(query)}`, init);
-  const { ok, results } = asRecord(await response.json().catch(() => null));
-  if (response.ok && ok === true && Array.isArray(results)) return results.filter(isRecord);
+  const response = await fetch(`/api/search?q=${encodeURIComponent(query)}&city=${currentCity()}`, init);
+  const { ok, results, more } = asRecord(await response.json().catch(() => null));
+  if (response.ok && ok === true && Array.isArray(results))
+    return { results: results.filter(isRecord), more: numbersIn(more) };
   throw Object.assign(new Error("Search request failed"), { status: response.status });
 }
 
 async function fetchContent(query: string, signal: AbortSignal): Promise<ContentView> {
   try {
-    return { ...IDLE, results: await search(query, signal) };
+    return { ...IDLE, ...(await search(query, signal)) };
   } catch (error) {
     return { ...IDLE, error: failureText(error) };
   }

@@ -8,6 +8,8 @@ import type { NavItem } from "./navigation";
 export interface Row extends PaletteItem {
   /** The label's letters that the query matched. */
   positions?: readonly number[];
+  /** How many more were found after it. */
+  left?: number;
 }
 
 export interface ResultList {
@@ -40,7 +42,9 @@ function rowsHtml(rows: readonly Row[], firstIndex: number, titled: boolean): Ht
   return rows.map((row, place) => {
     const opensGroup = titled && row.group !== rows[place - 1]?.group;
     const title = opensGroup && html`<div class="cmdk-group-title" role="presentation">${row.group}</div>`;
-    return html`${title}${rowHtml(row, firstIndex + place)}`;
+    const rest =
+      row.left && html`<p class="cmdk-rest" role="presentation">${`Ещё ${row.left}: добавь слово или город`}</p>`;
+    return html`${title}${rowHtml(row, firstIndex + place)}${rest}`;
   });
 }
 

@@ -36,8 +36,17 @@ export function selectedRow(): Row | "retry" | undefined {
   return rows[active];
 }
 
-export function paintResults(query: string, all: readonly Command[], { results, loading, error }: ContentView): void {
-  const [commands, records] = [matching(all, query), results.map(contentToItem)];
+/** The last of a type tells how many more there are. */
+function recordsOf({ results, more }: ContentView): Row[] {
+  return results.map((result, place) => ({
+    ...contentToItem(result),
+    left: result.type === results[place + 1]?.type ? undefined : more?.[result.type ?? ""],
+  }));
+}
+
+export function paintResults(query: string, all: readonly Command[], content: ContentView): void {
+  const [commands, records] = [matching(all, query), recordsOf(content)];
+  const { loading, error } = content;
   rows = [...commands, ...records];
   if (error) rows.push("retry");
   paint(document.getElementById("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));

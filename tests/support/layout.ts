@@ -33,6 +33,39 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   const isShown = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && !isHidden(element);
 
+  const sticks = lookUp((link) => /fixed|sticky/.test(getComputedStyle(link).position) || undefined);
+
+  /** Words, and the buttons and icons that would hide one. */
+  const drawn: { element: Element; isWord: boolean; left: number; right: number; top: number; bottom: number }[] = [];
+
+  function addDrawn(element: Element, box: DOMRect, isWord = false): void {
+    if (sticks(element) || !element.checkVisibility({ contentVisibilityAuto: true })) return;
+    // A line is higher than its letters.
+    const air = isWord ? box.height / 4 : 1;
+    let { left, right } = box;
+    let [top, bottom] = [box.top + air, box.bottom - air];
+    for (let link = frameOf(element)?.link; link; link = frameOf(link.parentElement ?? root)?.link) {
+      const frame = link.getBoundingClientRect();
+      [left, right] = [Math.max(left, frame.left), Math.min(right, frame.right)];
+      [top, bottom] = [Math.max(top, frame.top), Math.min(bottom, frame.bottom)];
+    }
+    if (right - left > 4 && bottom > top)
+      drawn.push({ element, isWord, left: left + 1, right: right - 1, top, bottom });
+  }
+
+  function checkOverlaps(): void {
+    drawn.sort((a, b) => a.top - b.top);
+    for (const [place, upper] of drawn.entries()) {
+      for (let next = place + 1; next < drawn.length; next += 1) {
+        const lower = drawn[next];
+        if (!lower || lower.top >= upper.bottom) break;
+        if (!(upper.isWord || lower.isWord) || upper.left >= lower.right || lower.left >= upper.right) continue;
+        if (upper.element.contains(lower.element) || lower.element.contains(upper.element)) continue;
+        faults.add(`${nameOf(upper.element)} and ${nameOf(lower.element)} lie on each other`);
+      }
+    }
+  }
+
   function isCut({ left, right }: DOMRect, holder: Element): boolean {
     const { link, scrolls } = frameOf(holder) ?? {};
     if (scrolls && link !== root) return false;
@@ -57,6 +90,7 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     if (last.top >= first.bottom - 4) faults.add(`"${word}" breaks in ${nameOf(holder)}`);
     if (isCut(first, holder)) faults.add(`"${word}" is cut in ${nameOf(holder)}`);
     checkCover(first, holder);
+    addDrawn(holder, first, true);
   }
 
   /** A control is also hit through its label, and through a pseudo-element that reaches beyond it. */
@@ -97,7 +131,15 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     const box = control.getBoundingClientRect();
     if (isCut(box, control)) faults.add(`${nameOf(control)} sticks out`);
     checkCover(box, control);
+    const { backgroundColor, borderTopWidth, borderTopColor } = getComputedStyle(control);
+    const shows = (colour: string) => !/, 0\)|transparent/.test(colour);
+    if (
+      !control.matches("input, select, textarea") &&
+      (shows(backgroundColor) || (borderTopWidth !== "0px" && shows(borderTopColor)))
+    )
+      addDrawn(control, box);
   }
+  checkOverlaps();
   return [...faults];
 }
 

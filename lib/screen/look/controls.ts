@@ -77,7 +77,7 @@ function choicesHtml(kind: "tabs" | "segments" | "pills", { label, mark, chosen,
   return html`<div class="${kind}" role="${kind === "tabs" ? "tablist" : "group"}" aria-label="${label}" data-arrows>${buttons}</div>`;
 }
 
-/** Switch views. */
+/** Switch views: what stands below is about something else. In which form the same records show is a segment. */
 export function tabsHtml(choices: Choices): Html {
   return choicesHtml("tabs", choices);
 }

@@ -1,4 +1,5 @@
 import type { ChatActor, ChatRoom, ChatWorkspace } from "../../../contracts/chat";
+import { matcherFor } from "../../../lib/domain/find-text";
 
 /** All rooms, one of the fixed selections, or the id of an own folder. */
 export type Folder = "" | "dm" | "pinned" | "teams" | "archive" | (string & {});
@@ -13,10 +14,8 @@ export interface RoomMarks {
   isPinned(roomId: string): boolean;
 }
 
-const lower = (text: string) => text.trim().toLocaleLowerCase("ru");
-
 export function fitsText(query: string, ...texts: readonly string[]): boolean {
-  return lower(texts.join(" ")).includes(lower(query));
+  return matcherFor(query)(...texts);
 }
 
 function isInFolder({ id, kind, system }: ChatRoom, folder: Folder, { workspace, isPinned }: RoomMarks): boolean {

@@ -8,8 +8,7 @@ import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/
 import { isFailed } from "../../../lib/screen/outcome";
 import { CHAT_API } from "../service/requests";
 import type { ChatView } from "../view/context";
-import { fitsText } from "./filter";
-import { personHtml } from "./people";
+import { foundPeopleHtml, personHtml } from "./people";
 
 const OPERATION = "chat.room.create";
 
@@ -138,12 +137,10 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
 
     function listHtml() {
       if (!people) return !failure && html`<p class="note">Загружаю…</p>`;
-      const found = people.filter(({ name }) => fitsText(query, name));
-      if (!found.length) return html`<p class="note">Ничего не найдено</p>`;
-      return html`${found.map((person) => {
+      return foundPeopleHtml(people, query, (person) => {
         const isChosen = members.has(person.id);
         return html`<button class="menu-item" type="button" data-key="${person.id}" data-group-member="${person.id}" aria-pressed="${String(isChosen)}">${personHtml(person)}${isChosen && html`<span class="menu-check">${icon("check")}</span>`}</button>`;
-      })}`;
+      });
     }
 
     function endHtml() {

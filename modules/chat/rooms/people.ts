@@ -2,8 +2,13 @@ import type { ChatActor, ChatRoom, ChatRoomReply } from "../../../contracts/chat
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { formatNumber } from "../../../lib/domain/money";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
+import { fitsText } from "./filter";
+
+/** Nobody looks through a whole network, and drawing it would hold up the first letter. */
+const MOST_SHOWN = 60;
 
 let newestRequest = 0;
 
@@ -39,4 +44,16 @@ function roleHtml({ role, cityTitle }: ChatActor): Html | false {
 
 export function personHtml(person: ChatActor): Html {
   return html`${actorHtml(person)}<span class="tq-person"><b>${typed(person.name)}</b>${roleHtml(person)}</span>`;
+}
+
+/** Those whom a search leaves to choose from. */
+export function foundPeopleHtml(
+  people: readonly ChatActor[],
+  query: string,
+  rowHtml: (person: ChatActor) => Html,
+): Html {
+  const found = people.filter(({ name, cityTitle = "" }) => fitsText(query, name, cityTitle));
+  const left = found.length - MOST_SHOWN;
+  if (!found.length) return html`<p class="note">Ничего не найдено</p>`;
+  return html`${found.slice(0, MOST_SHOWN).map(rowHtml)}${left > 0 && html`<p class="note" data-key="left">${`Ещё ${formatNumber(left)}: набери имя или город`}</p>`}`;
 }

@@ -3,9 +3,8 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatView } from "../view/context";
-import { fitsText } from "./filter";
 import type { Groups } from "./groups";
-import { openDirect, personHtml } from "./people";
+import { foundPeopleHtml, openDirect, personHtml } from "./people";
 
 /** Everybody to whom one can write, and the way to a new group. */
 export function showPeople(view: ChatView, groups: Groups): void {
@@ -35,12 +34,12 @@ export function showPeople(view: ChatView, groups: Groups): void {
 
   function listHtml() {
     if (!people) return !failure && html`<p class="note">Загружаю…</p>`;
-    const found = people.filter(({ name }) => fitsText(query, name));
-    if (!found.length) return html`<p class="note">Ничего не найдено</p>`;
-    return html`${found.map(
+    return foundPeopleHtml(
+      people,
+      query,
       (person) =>
         html`<button class="menu-item" type="button" data-key="${person.id}" data-dm="${person.id}" data-requires-write>${personHtml(person)}</button>`,
-    )}`;
+    );
   }
 
   const dialog = view.dialog.show({

@@ -5,7 +5,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { decadeOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { dirShareField } from "../../../lib/domain/director";
-import { sumOf } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
@@ -68,7 +68,7 @@ function columnsOf(list: DayList): LedgerColumn<DirectorDay>[] {
   function turnoverHtml({ date, oborot }: DirectorDay): Html {
     const isBest = oborot === peak && takings.length >= 3 && date !== list.today;
     const mark = isBest && html`<span class="dirb-peak" title="Лучший день месяца">▲</span>`;
-    return html`<span class="dirb-turnover">${mark}<span>${roubles(oborot)}</span>${meterHtml({ value: oborot, of: peak, tone: "muted" })}</span>`;
+    return html`<span class="dirb-turnover">${mark}<span>${formatNumber(oborot)}</span>${meterHtml({ value: oborot, of: peak, tone: "muted" })}</span>`;
   }
 
   return [
@@ -83,7 +83,7 @@ function columnsOf(list: DayList): LedgerColumn<DirectorDay>[] {
 
 function amountHtml(amount = 0): HtmlValue {
   if (amount === 0) return html`<span class="is-nil">—</span>`;
-  return amount < 0 ? html`<span class="is-neg">${roubles(amount)}</span>` : roubles(amount);
+  return amount < 0 ? html`<span class="is-neg">${formatNumber(amount)}</span>` : formatNumber(amount);
 }
 
 function toolsHtml(list: DayList): Html {
@@ -105,7 +105,7 @@ export function dayListHtml(list: DayList): Html {
   const { summary, today, open } = list;
   if (summary.days.every(isEmptyDay))
     return html`<div class="panel">${emptyHtml({ icon: "calendar", title: "Нет данных за месяц" })}</div>`;
-  const totals = Object.entries(summary.totals).map(([key, amount]) => [key, roubles(amount)]);
+  const totals = Object.entries(summary.totals).map(([key, amount]) => [key, formatNumber(amount)]);
   return ledgerHtml({
     label: "Дни месяца",
     tools: toolsHtml(list),

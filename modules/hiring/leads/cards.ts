@@ -6,11 +6,11 @@ import { icon } from "../../../lib/dom/icon";
 import { dayAndTime, fmtLeadDate } from "../../../lib/domain/dates";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { LEAD_STATUSES } from "../../../lib/domain/staff-tables";
-import { boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
-import { avatarHtml, recordCardHtml } from "../../../lib/screen/look/person";
+import { recordCardHtml } from "../../../lib/screen/look/person";
 import { contactLinksHtml, outsideLinkHtml, quickContactsHtml, waMessages } from "../contacts/links";
-import { attributionDetailHtml, sourceBadgeHtml } from "../sources/badge";
+import { candidateRowHtml, nameHtml } from "../recruiting/candidate";
+import { attributionDetailHtml } from "../sources/badge";
 import { WA_TEMPLATES } from "./messages";
 import { leadTone } from "./tones";
 
@@ -31,10 +31,6 @@ const actionMarks = ({ id }: LeadRecord, action: string) => ({
   "data-lead-id": id,
   "data-requires-write": true,
 });
-
-function nameHtml(lead: LeadRecord): Html {
-  return html`<span class="lead-name"><b>${lead.name ? typed(lead.name) : "Без имени"}</b>${sourceBadgeHtml(lead, { compact: true })}</span>`;
-}
 
 function noShowHtml({ source }: LeadRecord) {
   return source.trim() === NO_SHOW_SOURCE && chipHtml("Не пришёл на собес", "warn", "user-x");
@@ -89,11 +85,9 @@ export function lbRowHtml(lead: LeadRecord, isOpen: boolean, look: LeadLook): Ht
     ${quickContactsHtml(lead, waMessages(WA_TEMPLATES, lead))}
     ${lead.status !== "scheduled" && iconButtonHtml({ ...convert, marks: actionMarks(lead, "convert") })}`;
   const facts = [lead.phone, fmtLeadDate(lead.leadDate, look.timezone), lead.cityName].filter(Boolean).join(" · ");
-  return boardRowHtml({
+  return candidateRowHtml(lead, {
     key: lead.id,
-    lead: avatarHtml({ name: lead.name }),
-    title: nameHtml(lead),
-    note: html`<span class="lead-facts">${typed(facts)}${noShowHtml(lead)}${callbackHtml(lead)}${leadPhoneOriginsHtml(lead)}</span>`,
+    facts: [typed(facts), noShowHtml(lead), callbackHtml(lead), leadPhoneOriginsHtml(lead)],
     cells: [statusSelectHtml(lead), quick],
     opens: { "data-lb-toggle": lead.id, title: "Детали лида" },
     details:
@@ -112,7 +106,7 @@ export function leadCard(lead: LeadRecord, stuckDays: number | undefined, look: 
     name: lead.name,
     head: html`${nameHtml(lead)}${statusSelectHtml(lead)}`,
     body: html`<p class="lead-comment">${typed([lead.phone, lead.comment].filter(Boolean).join(" · ") || "—")}</p>
-      <div class="lead-facts">
+      <div class="candidate-facts">
         ${isStuck && chipHtml(`застрял >${stuckDays}дн`, "bad", "alarm-clock")}${noShowHtml(lead)}${callbackHtml(lead)}
         ${lead.cityName && chipHtml(typed(lead.cityName), "muted", "map-pin")}
         ${date && html`<span class="chip tone-muted" title="${`Лид от ${date}`}">${icon("calendar")}${date}</span>`}

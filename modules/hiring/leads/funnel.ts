@@ -69,7 +69,12 @@ function stagesHtml({ stages, totalLeads }: HiringFunnel) {
     const step = before > 0 && html`<span>${`${Math.round((100 * count) / before)}% с пред. этапа`}</span>`;
     const stay =
       days !== null && html`<span title="Среднее время на этапе">${icon("clock")}${`${decimal(days)} дн`}</span>`;
-    return { label, value: count, tone: leadTone(code), note: html`<span class="lead-facts">${step}${stay}</span>` };
+    return {
+      label,
+      value: count,
+      tone: leadTone(code),
+      note: html`<span class="candidate-facts">${step}${stay}</span>`,
+    };
   });
   return rankedBarsHtml({ rows, size: "funnel", of: Math.max(1, totalLeads, ...stages.map(({ count }) => count)) });
 }
@@ -77,7 +82,7 @@ function stagesHtml({ stages, totalLeads }: HiringFunnel) {
 function sourcesHtml({ sources }: HiringFunnel) {
   if (!sources.length) return html`<p class="note">Источники не заполнены</p>`;
   const rows = sources.map(({ source, total, conversionPct }) => ({
-    label: html`<span class="lead-facts">${serviceBrandHtml(source)}${LEAD_SOURCE_MAP[source] ?? source}</span>`,
+    label: html`<span class="candidate-facts">${serviceBrandHtml(source)}${LEAD_SOURCE_MAP[source] ?? source}</span>`,
     value: total,
     after: `лид. · ${decimal(conversionPct)}%`,
   }));

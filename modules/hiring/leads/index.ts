@@ -6,7 +6,7 @@ import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { countedSource } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { tabsHtml } from "../../../lib/screen/look/controls";
 import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import type { Hiring, Part } from "../context";
 import { bindLeadActions } from "./actions";
@@ -44,7 +44,7 @@ export function createLeads(hiring: Hiring) {
     const { profile } = host.state;
     const isBoard = presentation.isBoard();
     const showsRail = !isBoard && !showsFunnel();
-    const modes = !isBoard && segmentsHtml({ label: "Лиды", mark: "data-lead-mode", chosen: mode, choices: MODES });
+    const modes = !isBoard && tabsHtml({ label: "Лиды", mark: "data-lead-mode", chosen: mode, choices: MODES });
     patch(leadsModes, html`${presentation.html()}${modes}`);
     clearLeadsButton.toggleAttribute(
       "hidden",

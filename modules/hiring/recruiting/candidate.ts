@@ -1,13 +1,15 @@
-// A lead or an interview in a list that holds both.
+// A lead or an interview in a list that holds both, and the row in which every list shows a candidate.
 import type { HiringCard, InterviewRecord, InterviewStatus, LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
-import { dotted } from "../../../lib/dom/dotted";
-import { html } from "../../../lib/dom/html";
-import { icon } from "../../../lib/dom/icon";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { maxHref, telHref } from "../../../lib/domain/phone";
+import { type BoardRow, boardRowHtml } from "../../../lib/screen/look/board";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { avatarHtml } from "../../../lib/screen/look/person";
 import type { Tone } from "../../../lib/screen/look/tone";
-import { telegramHref } from "../contacts/links";
+import { serviceBrandHtml } from "../../../lib/screen/service-brand";
+import { outsideLinkHtml, quickContactsHtml, telegramHref } from "../contacts/links";
+import { sourceBadgeHtml } from "../sources/badge";
 
 export type Candidate = { isDuplicate?: boolean } & (
   | { kind: "lead"; card: LeadRecord; call?: "due" | "today" }
@@ -39,25 +41,32 @@ export function matchesQuery({ card }: Candidate, query: string): boolean {
   return /^[\d\s+()-]+$/.test(needle) && /\d/.test(needle) && digitsOf(phone).includes(digitsOf(needle));
 }
 
-export function nameHtml({ name }: HiringCard): Html {
-  return name ? html`<b data-i18n-skip>${name}</b>` : html`<b>Без имени</b>`;
+export function nameHtml(card: HiringCard): Html {
+  const name = card.name ? typed(card.name) : "Без имени";
+  return html`<span class="candidate-name"><b>${name}</b>${sourceBadgeHtml(card, { compact: true })}</span>`;
 }
 
-export function contactLineHtml({ phone, telegram, attribution, source }: HiringCard): Html {
-  return dotted([phone, telegram, attribution.sourceLabel || source].filter(Boolean));
+/** `facts` are the second line. */
+export function candidateRowHtml(
+  card: HiringCard,
+  { facts, ...row }: Omit<BoardRow, "title"> & { facts: HtmlValue },
+): Html {
+  return boardRowHtml({
+    lead: avatarHtml({ name: card.name }),
+    title: nameHtml(card),
+    note: html`<span class="candidate-facts">${facts}</span>`,
+    ...row,
+  });
 }
 
 /** Only the links that can work. */
 export function reachLinksHtml(card: HiringCard): Html {
   const { phone, telegram } = card;
-  const handle = telegram.trim().replace(/^@/, "");
-  const outside = (href: string, label: string) =>
-    html`<a class="btn btn-quiet btn-sm" href="${href}" target="_blank" rel="noopener noreferrer">${label}</a>`;
+  const hasHandle = /^[a-z]\w{4,31}$/i.test(telegram.trim().replace(/^@/, ""));
   return html`${[
-    /^tel:\+\d{7,15}$/.test(telHref(phone)) &&
-      html`<a class="btn btn-quiet btn-sm" href="${telHref(phone)}">${icon("phone")}Позвонить</a>`,
-    /^[a-z]\w{4,31}$/i.test(handle) && outside(telegramHref(card), "Telegram"),
-    digitsOf(phone).length >= 10 && outside(maxHref(phone), "МАКС"),
+    /^tel:\+\d{7,15}$/.test(telHref(phone)) && quickContactsHtml(card, []),
+    hasHandle && outsideLinkHtml(telegramHref(card), serviceBrandHtml("telegram"), "Telegram"),
+    digitsOf(phone).length >= 10 && outsideLinkHtml(maxHref(phone), serviceBrandHtml("max"), "МАКС"),
   ]}`;
 }
 

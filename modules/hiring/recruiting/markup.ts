@@ -12,10 +12,9 @@ import { pageOf } from "../../../lib/screen/look/pager";
 import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import {
   type Candidate,
-  contactLineHtml,
+  candidateRowHtml,
   keyOf,
   matchesQuery,
-  nameHtml,
   nobodyHtml,
   reachLinksHtml,
   STATUSES,
@@ -120,26 +119,32 @@ function personRowHtml(record: Candidate): Html {
   const callback =
     kind === "lead" &&
     card.callbackAt &&
-    html`<p class="${record.call === "due" ? "tone-warn" : ""}">${dotted([CALL_LABELS[record.call ?? "later"], dayAndTime(card.callbackAt)])}</p>`;
+    chipHtml(
+      dotted([CALL_LABELS[record.call ?? "later"], dayAndTime(card.callbackAt)]),
+      record.call === "due" ? "warn" : "muted",
+      "phone-call",
+    );
   const marks =
     kind === "interview" &&
     card.status !== "cancelled" &&
-    html`<div class="toolbar">${MARKS.map(({ status, label: text }) =>
+    MARKS.map(({ status, label: text }) =>
       button(text, { "data-rco-action": "mark", "data-status": status, disabled: status === card.status }),
-    )}</div>`;
-  return html`<article class="board-row rco-person" data-key="${keyOf(record)}" tabindex="-1"${rowName(nameHtml(card))}>
-    <div class="rco-person-text">
-      <p class="toolbar">${nameHtml(card)}${chipHtml(label, tone)}</p>
-      <p>${dotted([card.cityName || card.cityCode, what])}</p>
-      <p class="note">${contactLineHtml(card)}</p>
-      ${callback}
-      ${record.isDuplicate && html`<p class="tone-warn">Есть другие записи с этим телефоном. Проверьте кандидата перед записью.</p>`}
-    </div>
-    <div class="rco-person-actions">
-      <div class="toolbar">${reachLinksHtml(card)}${button(kind === "lead" ? "К лидам" : "К собеседованиям", { "data-rco-action": "open" })}</div>
-      ${marks}
-    </div>
-  </article>`;
+    );
+  return candidateRowHtml(card, {
+    key: keyOf(record),
+    facts: [
+      dotted([card.phone, card.telegram, card.cityName || card.cityCode, what].filter(Boolean)),
+      callback,
+      record.isDuplicate &&
+        html`<span class="tone-warn">Есть другие записи с этим телефоном. Проверьте кандидата перед записью.</span>`,
+    ],
+    cells: [
+      chipHtml(label, tone),
+      reachLinksHtml(card),
+      html`${marks}${button(kind === "lead" ? "К лидам" : "К собеседованиям", { "data-rco-action": "open" })}`,
+    ],
+    marks: { tabindex: -1 },
+  });
 }
 
 function peopleHtml(
@@ -158,6 +163,7 @@ function peopleHtml(
     });
   return boardHtml({
     label: "Кандидаты",
+    columns: "11.5rem 7rem 18rem",
     filters,
     rows: total > 0 ? items.map(personRowHtml) : nobodyHtml(all),
     foot: html`<span role="status"><span>${`Всего: ${total}`}</span>${total > 0 && ` · ${start + 1}–${start + items.length}`}</span>

@@ -28,7 +28,7 @@ test("a mark enters the meeting's city, and never overwrites a colleague's", asy
   const [first, second] = interviewsOf(cityByCode(server.world, code));
   document.querySelector<HTMLElement>(`[data-city=${code}][data-scope=today]`)?.click();
   await press("Пришёл");
-  await expect.poll(() => document.querySelectorAll(".rco-person").length).toBe(1);
+  await expect.poll(() => document.querySelectorAll("#recruitingContent .board-row").length).toBe(1);
   expect([host.city.code(), first?.status]).toEqual([code, "completed"]);
 
   await server.api("owner").send("PATCH", `/api/interviews/${second?.id}`, { status: "cancelled" });
@@ -43,12 +43,12 @@ test("the search pages over all cities, finds a phone however it is written, and
   await press("Далее");
   expect(textOf("#recruitingContent .board-foot")).toContain("· 61–");
   await search("556 00 02");
-  expect(document.querySelectorAll(".rco-person")).toHaveLength(2);
+  expect(document.querySelectorAll("#recruitingContent .board-row")).toHaveLength(2);
   expect(textOf("#recruitingContent")?.match(/Есть другие записи/g)).toHaveLength(2);
   setOnline(false);
   await press("Обновить");
   await expect.poll(() => textOf("#recruitingStatus")).toContain("Показаны последние полученные данные");
-  expect(document.querySelectorAll(".rco-person")).toHaveLength(2);
+  expect(document.querySelectorAll("#recruitingContent .board-row")).toHaveLength(2);
 });
 
 test("a reply with a foreign city or a missing count is refused whole, and a booked lead is no duplicate", async () => {

@@ -1,19 +1,20 @@
 // The city's leads and interviews as one list, from the first call to the first shift.
 import type { InterviewRecord, LeadRecord } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { formatShortDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
+import { boardHtml, groupHeadHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { pageOf, pagerHtml } from "../../../lib/screen/look/pager";
 import type { Hiring, Part } from "../context";
 import {
   type Candidate,
-  contactLineHtml,
+  candidateRowHtml,
   keyOf,
   matchesQuery,
   nameHtml,
@@ -52,11 +53,10 @@ function rowHtml(record: Candidate): Html {
   const book =
     kind === "lead" &&
     buttonHtml({ label: "Записать", isSmall: true, marks: { "data-stage-book": key, "data-requires-write": true } });
-  return boardRowHtml({
+  return candidateRowHtml(card, {
     key,
-    title: nameHtml(card),
     name: [nameHtml(card), card.phone, date && formatShortDate(date)],
-    note: contactLineHtml(card),
+    facts: dotted([card.phone, card.telegram].filter(Boolean)),
     cells: [date && `${formatShortDate(date)} ${time}`, reachLinksHtml(card), book],
     opens: { "data-stage-open": key },
   });
@@ -92,7 +92,7 @@ export function createStages(hiring: Hiring): Part {
     ];
     return html`${pillsHtml({ label: "Этап", mark: "data-stage", chosen: view.stage, choices })}${boardHtml({
       label: "Кандидаты",
-      columns: "7rem 17rem 6rem",
+      columns: "7rem 7rem 6rem",
       rows: page.total > 0 ? groups : nobodyHtml(candidates()),
       foot: pagerHtml(page, "Страницы кандидатов"),
     })}`;

@@ -9,7 +9,7 @@ import { patch } from "../../../lib/dom/patch";
 import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
-import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { tabsHtml } from "../../../lib/screen/look/controls";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { portalProfileReadOnly } from "../cabinet";
@@ -65,7 +65,7 @@ export function createSessions(host: Host) {
     const choices = Object.entries(LISTS).map(([value, { label }]) => ({ value, label }));
     patch(
       page.profileSecurityTabs,
-      segmentsHtml({ label: "Безопасность", mark: "data-security-tab", chosen: tab, choices }),
+      tabsHtml({ label: "Безопасность", mark: "data-security-tab", chosen: tab, choices }),
     );
     if (!portalProfileReadOnly()) await list.reload(visit);
     else paint(page.profileSecurityList, html`<p class="empty">Безопасность доступна только владельцу кабинета</p>`);

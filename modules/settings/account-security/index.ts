@@ -11,10 +11,8 @@ export function createAccountSecurity(host: Host) {
   const passkeys = createPasskeys(host);
 
   function showPart(name: string): void {
-    for (const tab of root.querySelectorAll<HTMLElement>("[data-sec-tab]")) {
-      tab.classList.toggle("is-active", tab.dataset.secTab === name);
-      tab.setAttribute("aria-pressed", String(tab.dataset.secTab === name));
-    }
+    for (const tab of root.querySelectorAll<HTMLElement>("[data-sec-tab]"))
+      tab.setAttribute("aria-selected", String(tab.dataset.secTab === name));
     for (const panel of root.querySelectorAll<HTMLElement>("[data-sec-panel]"))
       panel.hidden = panel.dataset.secPanel !== name;
     if (name === "passkeys") void passkeys.load();

@@ -177,5 +177,5 @@ export function editorHtml(config: GamifConfig): Html {
     ({ key, label, pane }, index) =>
       html`<div class="stack" role="tabpanel" aria-label="${label}" data-gamif-editor-pane="${key}"${index > 0 && " hidden"}>${pane}</div>`,
   );
-  return html`<div class="segments" role="tablist" aria-label="Каталоги геймификации">${buttons}</div>${panes}`;
+  return html`<div class="tabs" role="tablist" aria-label="Каталоги геймификации">${buttons}</div>${panes}`;
 }

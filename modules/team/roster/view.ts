@@ -8,7 +8,7 @@ import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
-import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { tabsHtml } from "../../../lib/screen/look/controls";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
 import type { Presentation } from "../../../lib/screen/look/presentation";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -158,7 +158,7 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     page.classList.toggle("is-read-only", !mayEditTeam(host));
     patch(
       elements.tmbModeSeg,
-      html`${hasModes && segmentsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
+      html`${hasModes && tabsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
     );
     patch(elements.teamSwitch, presentation.html());
     paintReadState();
