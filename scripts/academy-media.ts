@@ -1,8 +1,8 @@
 // Draws the files of the academy's first course. The results are committed; after a change run `npm run academy`.
 import { readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { PDFDocument, rgb } from "@cantoo/pdf-lib";
 import fontkit from "@cantoo/fontkit";
+import { PDFDocument, rgb } from "@cantoo/pdf-lib";
 import { chromium } from "@playwright/test";
 import { passage, pose, softLight } from "./academy/scenes";
 import { launchOptions } from "./chromium.mjs";
