@@ -4,20 +4,27 @@ export type ExpenseKind = "expense" | "ad";
 /** "none" is an older word for "pending". */
 export type ExpenseApproval = "pending" | "none" | "approved" | "rejected";
 
-export interface ExpenseRecord {
-  id: string;
-  city: string;
-  kind: ExpenseKind;
+/**
+ * What a person enters. An update sends it whole, with a `reason` when it lowers the amount, and in `before` what the person
+ * had on screen of the fields that they have changed.
+ */
+export interface ExpenseFields {
   /** Whole units; a refund is negative. */
   amount: number;
   date: string;
   comment: string;
-  approval: ExpenseApproval;
   /** Empty without a category. */
   category: string;
   /** Empty unless advertising is tied to a hiring source. */
   hiringSourceCode: string;
   hiringCampaign: string;
+}
+
+export interface ExpenseRecord extends ExpenseFields {
+  id: string;
+  city: string;
+  kind: ExpenseKind;
+  approval: ExpenseApproval;
   hasReceipt: boolean;
   receiptName: string;
   fileCount: number;
@@ -36,15 +43,6 @@ export interface ExpenseListReply {
   pending: number;
   rejectedTotal: number;
 }
-
-/**
- * What an expense is made of. An update sends it whole, with a `reason` when it lowers the amount, and in `before` what the
- * person had on screen of the fields that they have changed.
- */
-export type ExpenseFields = Pick<
-  ExpenseRecord,
-  "date" | "amount" | "comment" | "category" | "hiringSourceCode" | "hiringCampaign"
->;
 
 /** POST /api/expenses, PATCH and DELETE /api/expenses/:id, and a decision. */
 export interface ExpenseWriteReply {

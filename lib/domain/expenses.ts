@@ -1,8 +1,24 @@
 // What the expense book, the approvals and the server agree on.
-import type { ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
+import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
+import { everyFieldOf } from "../every-field";
 
 export const EXPENSE_KINDS: readonly ExpenseKind[] = ["expense", "ad"];
 export const EXPENSE_KIND_LABELS: Readonly<Record<ExpenseKind, string>> = { expense: "Расход", ad: "Расход Ад" };
+
+export const EXPENSE_FIELDS = everyFieldOf<ExpenseFields>()([
+  "amount",
+  "date",
+  "comment",
+  "category",
+  "hiringSourceCode",
+  "hiringCampaign",
+]);
+
+/** What a person has entered of a record that knows more. */
+export function enteredOf(record: ExpenseFields): ExpenseFields {
+  const { amount, date, comment, category, hiringSourceCode, hiringCampaign } = record;
+  return { amount, date, comment, category, hiringSourceCode, hiringCampaign };
+}
 
 export const FINB_BASE_CATS: readonly string[] = [
   "Реклама",

@@ -1,4 +1,4 @@
-import type { RememberedViews } from "../../contracts/boards";
+import type { RememberedViews, TeamView } from "../../contracts/boards";
 import { readStored, writeStored } from "../storage";
 
 // Keys that begin with "tq:" follow the account to its other devices.
@@ -11,13 +11,25 @@ const COMPARISON_KEY = "tq:dir:compare";
 
 export type NamedView = keyof typeof KEYS;
 
+export function teamViewOf(value: string | null): TeamView {
+  return value === "rank" ? value : "dir";
+}
+
 export function rememberedViews(): RememberedViews {
-  const named = Object.entries(KEYS).map(([view, key]) => [view, readStored(key) ?? undefined]);
-  return { ...Object.fromEntries(named), dirCompare: readStored(COMPARISON_KEY) === "1" };
+  return {
+    teamViewMode: teamViewOf(readStored(KEYS.teamViewMode)),
+    teamSort: readStored(KEYS.teamSort) ?? undefined,
+    _dirbDrillMetric: readStored(KEYS._dirbDrillMetric) ?? undefined,
+    dirCompare: readStored(COMPARISON_KEY) === "1",
+  };
 }
 
 /** Answers whether anything changed. A choice that the device cannot store still holds for this page. */
-export function chooseView(views: RememberedViews, view: NamedView, choice: string): boolean {
+export function chooseView<View extends NamedView>(
+  views: RememberedViews,
+  view: View,
+  choice: RememberedViews[View] & string,
+): boolean {
   if (!choice || views[view] === choice) return false;
   views[view] = choice;
   writeStored(KEYS[view], choice);

@@ -2,14 +2,13 @@
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { ExpenseFields, ExpenseRecord } from "../../contracts/expenses";
 import type { Reply } from "../../contracts/reply";
-import { decidedFacts, EXPENSE_KINDS } from "../../lib/domain/expenses";
+import { decidedFacts, EXPENSE_KINDS, enteredOf } from "../../lib/domain/expenses";
 import { accepted, exchange, UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { type Command, createCommand, type Write } from "../../lib/screen/command";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
-import { fieldsOf } from "./form/draft";
 import { isRowList } from "./read/contract";
 import { withTexts } from "./read/model";
 
@@ -100,7 +99,7 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
       change("update", record, {
         path: pathOf(record),
         method: "PATCH",
-        body: { city: record.city, kind: record.kind, ...fieldsOf(newest(record)), ...fields, before, ...why },
+        body: { city: record.city, kind: record.kind, ...enteredOf(newest(record)), ...fields, before, ...why },
       }),
     remove: (record: ExpenseRecord, decision: DangerDecision) => {
       const { amount, date } = record;

@@ -10,7 +10,7 @@ import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { pageOf } from "../../lib/screen/look/pager";
 import { createPresentation } from "../../lib/screen/look/presentation";
-import { chooseView } from "../../lib/screen/remembered-views";
+import { chooseView, teamViewOf } from "../../lib/screen/remembered-views";
 import { revealRow } from "../../lib/screen/reveal";
 import { mayEditTeam } from "./access";
 import type { Team } from "./context";
@@ -119,7 +119,7 @@ export default defineScreen({
     bindActions(host, page, {
       click: {
         "team-page": changeTeamPage,
-        "tmb-mode": (mode) => chooseView(state, "teamViewMode", mode) && paintRoster(),
+        "tmb-mode": (mode) => chooseView(state, "teamViewMode", teamViewOf(mode)) && paintRoster(),
         "tmb-filter": (status) => narrow({ status }),
         "team-filter": (status) => narrow({ status }),
         "tmb-lvl": (level) => narrow({ level: level === chosen.level ? "all" : level }),

@@ -95,6 +95,7 @@ const editing = {
 const trail = auditTrail<Item>({
   entity: "academy",
   right: editsAcademy,
+  unlogged: ["correct"],
   describe(item) {
     const { id, correct, ...fields }: Body & Item = { ...item };
     const recordLabel = "title" in item ? item.title : item.text;

@@ -1,4 +1,4 @@
-import type { ExpenseApproval, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
+import type { ExpenseApproval, ExpenseFields, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 import { sumOf } from "../../lib/domain/money";
 import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
@@ -7,17 +7,10 @@ import type { City } from "../ground/world";
 import { type PenaltyPosting, penaltyPostingsOf } from "../penalties/records";
 import { seedExpenses } from "./seed";
 
-export interface Expense {
+export interface Expense extends ExpenseFields {
   id: string;
   kind: ExpenseKind;
-  date: string;
-  /** Whole units; a refund is negative. */
-  amount: number;
-  category: string;
-  comment: string;
   approval: Exclude<ExpenseApproval, "none">;
-  hiringSourceCode: string;
-  hiringCampaign: string;
   files: StoredFile[];
   createdAt: number;
   /** The author's name. */

@@ -1,5 +1,6 @@
 // The one way in which an expense changes: its dates must be unlocked, the audit log gets an event, and so do its days.
 import type { ExpenseWriteReply } from "../../contracts/expenses";
+import { enteredOf } from "../../lib/domain/expenses";
 import { type AuditNote, auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { notify, settleNotice } from "../ground/notifications";
@@ -15,13 +16,14 @@ export const expenseTrail = auditTrail<FoundExpense>({
   entity: "expense",
   right: isManagement,
   describe({ city, record }) {
-    const { id, kind, date, amount, category, comment, approval, hiringSourceCode, hiringCampaign, files } = record;
+    const { id, kind, approval, files } = record;
+    const { amount, ...entered } = enteredOf(record);
+    const { date, comment, category } = entered;
     const day = peekDay(city, date);
-    const texts = { category, comment, hiringSourceCode, hiringCampaign };
     return {
       id,
       city,
-      fields: { kind, date, amountMinor: amount * 100, approval, ...texts, files: files.map(fileFacts) },
+      fields: { kind, amountMinor: amount * 100, approval, ...entered, files: files.map(fileFacts) },
       target: {
         route: kind === "ad" ? "finance-ad" : "finance",
         businessDate: date,

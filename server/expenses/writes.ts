@@ -3,6 +3,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import {
   canonCategory,
   decidedFacts,
+  EXPENSE_FIELDS,
   EXPENSE_KINDS,
   isSameSpending,
   MAX_CATEGORY_LENGTH,
@@ -81,8 +82,8 @@ function correctionIn(input: Body): Body {
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
 export function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
-  const texts = ["comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
-  const waitsAgain = differs("amount") || differs("date") || (record.approval === "rejected" && texts.some(differs));
+  const waitsAgain =
+    differs("amount") || differs("date") || (record.approval === "rejected" && EXPENSE_FIELDS.some(differs));
   return waitsAgain ? "pending" : record.approval;
 }
 

@@ -76,6 +76,8 @@ interface AuditedKind<Item> {
   /** The target's name for it, where that is another. */
   entityType?: string;
   right: Right;
+  /** Of the record, what no event is to hold. A test fails where any other field changes without one. */
+  unlogged?: readonly string[];
   describe(item: Item): AuditedRecord;
 }
 
@@ -83,7 +85,7 @@ interface AuditedKind<Item> {
 export const auditLog = worldRecords((): AuditEvent[] => []);
 
 /** Declared once per kind of record. Each of its calls leaves one event and raises the live cursor. */
-export function auditTrail<Item>({ entity, entityType = entity, right, describe }: AuditedKind<Item>) {
+export function auditTrail<Item>({ entity, entityType = entity, right, unlogged = [], describe }: AuditedKind<Item>) {
   keepByName(right);
   function append(author: Author, note: AuditNote, record: AuditedRecord, sides: Pick<AuditEvent, "before" | "after">) {
     const { world, account, source, proof } = author;
@@ -131,9 +133,13 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
     /** Runs `change` between two copies of the fields. False, and no event, when they are equal. */
     changed(author: Author, item: Item, note: AuditNote, change: () => void): boolean {
       const before = structuredClone(describe(item).fields);
+      const demandSame = author.world.watchRecord?.(item, unlogged);
       change();
       const record = describe(item);
-      if (isCanonicallyEqual(before, record.fields)) return false;
+      if (isCanonicallyEqual(before, record.fields)) {
+        demandSame?.();
+        return false;
+      }
       append(author, note, record, { before, after: record.fields });
       return true;
     },

@@ -183,6 +183,8 @@ export interface World {
   mapKey: string;
   /** How a message reaches a browser's push service: `fetch`, or a test's own. Absent where no pushes are sent. */
   push?: (request: Request) => Promise<Response>;
+  /** A test's own: takes down a record before a change, and afterwards throws if it was changed all the same. */
+  watchRecord?: (record: unknown, unlogged: readonly string[]) => () => void;
   /** A file of the built client, by its address. Absent where this server hands out none. */
   siteFile?: (path: string) => Promise<Response | undefined>;
 }

@@ -90,6 +90,7 @@ export function slotRow({ id, date, time, name, phone, status, employeeId }: Slo
 export const slotTrail = auditTrail<{ city: City; slot: Slot }>({
   entity: "shift_slot",
   right: isManagement,
+  unlogged: ["statusBefore"],
   describe({ city, slot: { id, revision, statusBefore, ...fields } }) {
     const { date: businessDate, employeeId, name: employeeName } = fields;
     return { id, city, fields, target: { route: "shifts", businessDate, employeeId, employeeName } };

@@ -5,7 +5,7 @@ import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
 import { systemAuthor } from "../ground/due-work";
 import { newToken, openSession, revokeSessions, SESSION_COOKIE, sessionUnder } from "../ground/sessions";
-import { type Account, type Rights, timestamp } from "../ground/world";
+import { type Account, type Rights, timestamp, type World } from "../ground/world";
 import { createFaults } from "./faults";
 
 // Not imported outright: a broken workday must fail only the tests that deliver a check.
@@ -37,6 +37,19 @@ export interface DeliveredCheck {
 export type TestServer = ReturnType<typeof createTestServer>;
 export type Switches = TestServer["switches"];
 
+/** A field that the audit trail does not describe is saved without history, and no colleague's screen hears of it. */
+function watchRecord(this: World, record: unknown, unlogged: readonly string[]): () => void {
+  const owners: unknown[] = [this, ...this.cities];
+  const isElsewhere = (key: string, value: unknown) =>
+    unlogged.includes(key) || owners.includes(value) || value instanceof Map || ArrayBuffer.isView(value);
+  const textOf = () => JSON.stringify(record, (key, value) => (isElsewhere(key, value) ? undefined : value));
+  const before = textOf();
+  return () => {
+    if (textOf() !== before)
+      throw new Error(`A change that its audit trail does not describe: ${before} → ${textOf()}`);
+  };
+}
+
 /** The server with a settable clock, faults in front of it and switches that reach into its world. */
 export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...options }: TestServerOptions = {}) {
   let clockOffset = 0;
@@ -47,6 +60,7 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
 
   const server = createServer({ ...options, demoPassword, now: () => Date.now() + clockOffset });
   const { world } = server;
+  world.watchRecord = watchRecord;
   const faults = createFaults();
 
   function account(login: string): Account {

@@ -36,6 +36,8 @@ const KEYS_BY_LABEL: Record<string, string> = {
   Дата: "date businessDate business_date",
   Регионал: "regionalPct",
   "Рег дир": "regionalDirectorPct",
+  "Источник найма": "hiringSourceCode",
+  Кампания: "hiringCampaign",
   Админ: "adminPct",
 };
 

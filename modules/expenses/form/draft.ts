@@ -1,5 +1,5 @@
 import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../../contracts/expenses";
-import { canonCategory, isSameSpending } from "../../../lib/domain/expenses";
+import { canonCategory, EXPENSE_FIELDS, enteredOf, isSameSpending } from "../../../lib/domain/expenses";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { AMOUNT_RULES } from "../amount";
 import { isHiringExpenseCategory } from "./hiring-category";
@@ -74,20 +74,13 @@ export function filesOfCreation(draft: Draft, values: ExpenseFields): readonly F
   return isInDoubt ? files.filter((file) => restoredFiles.includes(file)) : files;
 }
 
-const FIELDS = ["amount", "date", "comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
-
-export function fieldsOf(record: ExpenseFields): ExpenseFields {
-  const { amount, date, comment, category, hiringSourceCode, hiringCampaign } = record;
-  return { amount, date, comment, category, hiringSourceCode, hiringCampaign };
-}
-
 export function differs(values: ExpenseFields, record: ExpenseFields): boolean {
-  return FIELDS.some((name) => values[name] !== record[name]);
+  return EXPENSE_FIELDS.some((name) => values[name] !== record[name]);
 }
 
 /** What the person has typed, with what the form had shown there. A colleague's correction of another field stays. */
 export function correctionOf(values: ExpenseFields, record: ExpenseFields, shown: ExpenseFields) {
-  const names = FIELDS.filter((name) => values[name] !== record[name] && values[name] !== shown[name]);
+  const names = EXPENSE_FIELDS.filter((name) => values[name] !== record[name] && values[name] !== shown[name]);
   const pick = (from: ExpenseFields): Partial<ExpenseFields> =>
     Object.fromEntries(names.map((name) => [name, from[name]]));
   return { changes: pick(values), before: pick(shown), present: pick(record) };
@@ -95,14 +88,14 @@ export function correctionOf(values: ExpenseFields, record: ExpenseFields, shown
 
 /** What the person knows of the record: what the form has shown, and their own saves that have arrived without an answer. */
 export function knownOf({ shown, unanswered }: Draft, record: ExpenseFields): ExpenseFields {
-  if (!shown) return fieldsOf(record);
-  const own = FIELDS.filter((name) => unanswered.some((sent) => sent[name] === record[name]));
+  if (!shown) return enteredOf(record);
+  const own = EXPENSE_FIELDS.filter((name) => unanswered.some((sent) => sent[name] === record[name]));
   return { ...shown, ...Object.fromEntries(own.map((name) => [name, record[name]])) };
 }
 
 /** A correction that comes back, over the record as it is by now: a colleague may have changed what the person has not. */
 export function rebased(draft: Draft, item: ExpenseFields): Draft {
-  const record = fieldsOf(item);
+  const record = enteredOf(item);
   const { shown = record, restored = record } = draft;
   const { changes, before } = correctionOf(restored, record, shown);
   return { ...draft, shown: { ...record, ...before }, restored: { ...record, ...changes } };

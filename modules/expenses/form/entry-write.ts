@@ -5,6 +5,7 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { dottedDate } from "../../../lib/domain/dates";
+import { enteredOf } from "../../../lib/domain/expenses";
 import { brWhen } from "../../../lib/domain/moments";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
@@ -14,16 +15,7 @@ import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
-import {
-  correctionOf,
-  type Draft,
-  differs,
-  fieldsOf,
-  knownOf,
-  rejectedTwin,
-  type SentCreation,
-  unseenTwins,
-} from "./draft";
+import { correctionOf, type Draft, differs, knownOf, rejectedTwin, type SentCreation, unseenTwins } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
@@ -173,7 +165,7 @@ export function createEntryWriter(host: Host) {
     const body = {
       city: draft.city,
       kind: draft.kind,
-      ...fieldsOf(record),
+      ...enteredOf(record),
       ...changes,
       before,
       beside: draft.beside,
@@ -181,7 +173,7 @@ export function createEntryWriter(host: Host) {
     };
     const outcome = await updateExpense.send({ path, method: "PATCH", body, proves });
     if (outcome.kind === "accepted") draft.shown = values;
-    return settle(draft, { ...fieldsOf(record), ...changes }, outcome, record);
+    return settle(draft, { ...enteredOf(record), ...changes }, outcome, record);
   }
 
   function wantsTwin({ amount, date }: ExpenseRecord): Promise<boolean> {

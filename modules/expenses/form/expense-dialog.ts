@@ -4,7 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { expenseKindOf } from "../../../lib/domain/expenses";
+import { EXPENSE_FIELDS, enteredOf, expenseKindOf } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
@@ -22,7 +22,7 @@ import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, fieldsOf, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
+import { type Draft, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
 import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
@@ -101,7 +101,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       const record = (await readBook(host, draft)).find(({ id }) => id === draft.editId);
       if (!record || status === 404) return "gone";
       // What is typed stands in the fields.
-      return { subject: Object.assign(draft, { shown: fieldsOf(record), restored: undefined }) };
+      return { subject: Object.assign(draft, { shown: enteredOf(record), restored: undefined }) };
     },
     closed: () => leave(opened),
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
@@ -197,9 +197,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
 
   function fill(draft: Draft): void {
     const { editId, shown, restored: first = shown } = draft;
-    fieldOf(form, "amount").value = first ? String(first.amount) : "";
-    fieldOf(form, "date").value = first?.date ?? host.city.businessDate();
-    fieldOf(form, "comment").value = first?.comment ?? "";
+    for (const name of EXPENSE_FIELDS) fieldOf(form, name).value = String(first?.[name] ?? "");
+    if (!first) fieldOf(form, "date").value = host.city.businessDate();
     hiringFields.fill(draft.city, first?.hiringSourceCode ?? "", first?.hiringCampaign ?? "");
     offerCategories(draft, first?.category ?? offeredCategory("Прочее") ?? "");
     paintText(elements.expenseCurrency, currencySign(host.city.currency()));
@@ -233,7 +232,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
       editId: item?.id ?? "",
-      shown: item && fieldsOf(item),
+      shown: item && enteredOf(item),
       restored: lost?.values,
       unanswered: lost?.unanswered ?? [],
       beside: lost?.unanswered.at(-1)?.beside ?? [],

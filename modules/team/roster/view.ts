@@ -1,4 +1,5 @@
 // The one place that paints the screen. Everything is patched, so a quiet reload rebuilds no card, photo or open menu.
+import type { TeamView } from "../../../contracts/boards";
 import type { Html } from "../../../contracts/html";
 import type { RosterEmployee } from "../../../contracts/team";
 import { dotted } from "../../../lib/dom/dotted";
@@ -8,7 +9,7 @@ import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
-import { tabsHtml } from "../../../lib/screen/look/controls";
+import { type Choice, tabsHtml } from "../../../lib/screen/look/controls";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
 import type { Presentation } from "../../../lib/screen/look/presentation";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -33,10 +34,11 @@ interface Sources {
   filters(): Filters;
 }
 
-const MODES = [
-  { value: "dir", label: "Справочник", icon: "contact" },
-  { value: "rank", label: "Рейтинг", icon: "trophy" },
-];
+const TABS: Readonly<Record<TeamView, Omit<Choice, "value">>> = {
+  dir: { label: "Справочник", icon: "contact" },
+  rank: { label: "Рейтинг", icon: "trophy" },
+};
+const CHOICES = Object.entries(TABS).map(([value, tab]) => ({ value, ...tab }));
 
 export function createRosterView({ team, reads, rank, presentation, filters }: Sources): () => void {
   const { host, page } = team;
@@ -158,7 +160,7 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     page.classList.toggle("is-read-only", !mayEditTeam(host));
     patch(
       elements.tmbModeSeg,
-      html`${hasModes && tabsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
+      html`${hasModes && tabsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: CHOICES })}`,
     );
     patch(elements.teamSwitch, presentation.html());
     paintReadState();

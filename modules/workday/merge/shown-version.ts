@@ -2,6 +2,7 @@
 // from what others have changed since, and only where both did so does a person have to choose.
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { everyFieldOf } from "../../../lib/every-field";
 import { hasLocalRouteDraft, moneyClaims } from "../row-codec/compare";
 import { contentOf } from "../row-codec/read-row";
 import { clampTime24 } from "../row-codec/time-text";
@@ -9,7 +10,7 @@ import { clampTime24 } from "../row-codec/time-text";
 type Shown = ShiftContent & Pick<WorkdayRow, "_revision" | "_checkCount" | "_checkTotal">;
 
 /** Fields that only make sense together. */
-const PARTS = [
+const PARTS = everyFieldOf<ShiftContent>()([
   ["employee_id", "employee"],
   ["phone"],
   ["telegram"],
@@ -25,7 +26,7 @@ const PARTS = [
   ["plan"],
   ["bonus"],
   ["revenue"],
-] as const satisfies readonly (readonly (keyof ShiftContent)[])[];
+]);
 
 type Part = (typeof PARTS)[number];
 
