@@ -1,14 +1,15 @@
 // The browser scrolls a control that a key has led to no further than to the edge, where a pinned bar may lie over it.
 
 const PINNED = /sticky|fixed/;
-/** The outermost pixels of a control may lie under its neighbour's border. */
-const RIM = 3;
+/** The outermost pixels may be a neighbour's, and a round corner is none of the control's. */
+const RIM = 4;
 
 function isCovered(control: Element): boolean {
-  const { left, top, width, height } = control.getBoundingClientRect();
-  const places = height < innerHeight / 2 ? [top + RIM, top + height - RIM] : [top + height / 2];
-  return places.some((place) => {
-    let cover = document.elementFromPoint(left + width / 2, place);
+  const { left, right, top, bottom } = control.getBoundingClientRect();
+  const rows = bottom - top < innerHeight / 2 ? [top + RIM, bottom - RIM] : [(top + bottom) / 2];
+  const places = rows.flatMap((y) => [left + RIM, (left + right) / 2, right - RIM].map((x) => [x, y] as const));
+  return places.some(([x, y]) => {
+    let cover = document.elementFromPoint(x, y);
     while (cover && !cover.contains(control) && !PINNED.test(getComputedStyle(cover).position))
       cover = cover.parentElement;
     return Boolean(cover && !cover.contains(control));
