@@ -39,9 +39,9 @@ export function onAttention(listener: (event: Event) => void, options: AddEventL
 
 /** Those that Tab leads to, in their order. */
 export function controlsOf(place: Element): HTMLElement[] {
-  return [...place.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, summary, [tabindex]")].filter(
-    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control),
-  );
+  return [
+    ...place.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, summary, [tabindex]"),
+  ].filter((control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control));
 }
 
 /** Letters that follow each other faster than this are one word. */
