@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { isRendered, onBackdropClick } from "./dom";
+import { isRendered, onBackdropClick, setMenuOpen, stepThroughMenu } from "./dom";
 
 describe.each([true, false])("when the browser can tell without measuring: %s", (canTell) => {
   beforeEach(() => {
@@ -41,4 +41,30 @@ test.each([
     await userEvent.click(dialog, { position: { x: left + 5 - x, y: top + 5 - y }, force: true });
   } else await userEvent.dblClick(button);
   expect([list.isConnected, dialog.open]).toEqual([false, !closes]);
+});
+
+test("a list opens at what is chosen in it, and typed letters lead to what begins with them", () => {
+  const cities = ["Приморск", "Северодвинск", "Северогорск", "Сосновка"];
+  document.body.innerHTML = `<button id="opener">Город</button><div id="cities" hidden>${cities
+    .map((city) => `<button aria-selected="${city === "Северогорск"}">${city}</button>`)
+    .join("")}</div>`;
+  const menu = document.querySelector("#cities") as HTMLElement;
+  menu.addEventListener("keydown", (event) => stepThroughMenu(menu, event));
+  const now = vi.spyOn(Event.prototype, "timeStamp", "get");
+  const ways: unknown[] = [];
+  const type = (letters: string, at: number) => {
+    now.mockReturnValue(at);
+    for (const key of letters)
+      document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+    ways.push(document.activeElement?.textContent);
+  };
+  setMenuOpen("cities", "opener", true);
+  type("", 0);
+  type("п", 5000);
+  type("северог", 10_000);
+  type("с", 15_000);
+  type("с", 20_000);
+  type("ю", 25_000);
+  now.mockRestore();
+  expect(ways).toEqual(["Северогорск", "Приморск", "Северогорск", "Сосновка", "Северодвинск", "Северодвинск"]);
 });

@@ -22,12 +22,13 @@ export async function whileDisabled<Result>(
   }
 }
 
-/** A drop-down and the button that tells assistive technology whether it is open. */
+/** A drop-down and the button that tells assistive technology whether it is open. A list opens at what is chosen in it. */
 export function setMenuOpen(menuId: string, buttonId: string, open: boolean): void {
   const menu = document.getElementById(menuId);
   if (!menu) return;
   menu.hidden = !open;
   document.getElementById(buttonId)?.setAttribute("aria-expanded", String(open));
+  if (open) menu.querySelector<HTMLElement>("[aria-selected=true]")?.focus();
 }
 
 /** What an open popup closes by: each press, and each control that Tab has led to. The listener tells which are its own. */
@@ -38,19 +39,38 @@ export function onAttention(listener: (event: Event) => void, options: AddEventL
 
 /** Those that Tab leads to, in their order. */
 export function controlsOf(place: Element): HTMLElement[] {
-  return [...place.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, [tabindex]")].filter(
-    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control),
+  return [
+    ...place.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, summary, [tabindex]"),
+  ].filter((control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control));
+}
+
+/** Letters that follow each other faster than this are one word. */
+const WORD_MS = 1000;
+let word = { letters: "", until: 0 };
+
+/** The next entry that begins with what has been typed, as in a browser's own list. */
+function typedEntry(entries: readonly HTMLElement[], here: number, event: KeyboardEvent): HTMLElement | undefined {
+  const { key, timeStamp, ctrlKey, metaKey, altKey } = event;
+  if (!/^[\p{L}\d]$/u.test(key) || ctrlKey || metaKey || altKey || isEntryField(event.target)) return undefined;
+  const begun = timeStamp < word.until ? word.letters : "";
+  word = { letters: begun + key.toLowerCase(), until: timeStamp + WORD_MS };
+  const from = begun ? Math.max(here, 0) : here + 1;
+  return [...entries.slice(from), ...entries.slice(0, from)].find((entry) =>
+    entry.textContent.trim().toLowerCase().startsWith(word.letters),
   );
 }
 
-/** The arrows go round an open menu's entries. */
+/** The arrows go round an open menu's entries, and typed letters lead to the one that begins with them. */
 export function stepThroughMenu(menu: Element, event: KeyboardEvent): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
   const entries = controlsOf(menu);
   const here = entries.findIndex((entry) => entry.matches(":focus"));
+  const next = step
+    ? entries.at((here < 0 && step < 0 ? here : here + step) % entries.length)
+    : typedEntry(entries, here, event);
+  if (!next) return;
   event.preventDefault();
-  entries.at((here < 0 && step < 0 ? here : here + step) % entries.length)?.focus();
+  next.focus();
 }
 
 /** Something that a person types or chooses in. */

@@ -4,7 +4,7 @@ import { controlsOf, isEntryField, isRendered } from "./dom";
 const BORDERS = "[data-route-page], dialog";
 /** What one press too many does no harm to. A text field would bring up a phone's keyboard. */
 const HARMLESS =
-  ":is(a, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
+  ":is(a, summary, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
 /** The return value of a dialog that has done what it was opened for. */
 export const WORK_DONE = "done";
 

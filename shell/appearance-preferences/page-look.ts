@@ -16,16 +16,25 @@ export function themeInForce(): { field: "theme" | "monoTheme"; shade: "dark" | 
   return { field, shade: chosen(field) === "light" ? "light" : "dark" };
 }
 
+/**
+ * A contrast theme of the system has a ground of its own, whatever was chosen here. Charts and pictures, which keep their
+ * colours, would be lost on the other one.
+ */
+function systemGround(): "dark" | "light" | undefined {
+  if (!matchMedia("(forced-colors: active)").matches) return undefined;
+  return matchMedia("(prefers-color-scheme: light)").matches ? "light" : "dark";
+}
+
 function applyMonochrome(): void {
   const { dataset } = document.documentElement;
   if (chosen("monoTheme") === "classic") delete dataset.monoTheme;
-  else dataset.monoTheme = chosen("monoTheme");
+  else dataset.monoTheme = systemGround() ?? chosen("monoTheme");
 }
 
 export function applyTheme(toggle: HTMLElement | undefined): void {
   const { field, shade } = themeInForce();
   applyMonochrome();
-  document.documentElement.dataset.theme = chosen("theme");
+  document.documentElement.dataset.theme = systemGround() ?? chosen("theme");
   const colour = document.querySelector('meta[name="theme-color"]');
   // Written anew, the browser computes the page's colours again.
   if (colour) paintAttribute(colour, "content", BROWSER_COLOURS[field][shade]);

@@ -48,13 +48,11 @@ export function bindShellEvents(): void {
   }
 
   function stepThroughCities(switcher: HTMLElement, event: KeyboardEvent): void {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step || !switcher.querySelector(".city-switcher-option")) return;
-    event.preventDefault();
-    if (!isShown("citySwitcherMenu")) toggleCitySwitcher();
-    const options = [...switcher.querySelectorAll<HTMLElement>(".city-switcher-option")];
-    const focused = options.findIndex((option) => option.contains(document.activeElement));
-    options[focused < 0 ? 0 : focused + step]?.focus();
+    if (isShown("citySwitcherMenu")) stepThroughMenu(switcher, event);
+    else if (/^Arrow(Up|Down)$/.test(event.key)) {
+      event.preventDefault();
+      toggleCitySwitcher();
+    }
   }
 
   const popups = [
@@ -116,7 +114,7 @@ export function bindShellEvents(): void {
   ]);
   delegate("keydown", "body", [
     ["#citySwitcher", stepThroughCities],
-    ["#profileMenu", stepThroughMenu],
+    ["#profileMenu, #sidebarCityMenu", stepThroughMenu],
   ]);
   addEventListener("hashchange", followFragment);
   bindMobileMenuSwipes();

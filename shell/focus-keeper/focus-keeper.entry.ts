@@ -3,6 +3,7 @@
 import { defineEntry } from "../../lib/define-entry";
 import { closest, isRendered } from "../../lib/dom/dom";
 import { focusWhole, holdPlace, takesFocus, WORK_DONE } from "../../lib/dom/hold-place";
+import { uncover } from "./uncover";
 
 /** Told whether the dialog in between has done its work. */
 type WayBack = (isDone?: boolean) => void;
@@ -54,6 +55,10 @@ export default defineEntry({
       if (back) openers.set(dialog, back);
     }
 
+    function showWhole({ target }: FocusEvent): void {
+      if (byKeyboard && target instanceof Element) uncover(target);
+    }
+
     function followLoss({ target, relatedTarget }: FocusEvent): void {
       if (relatedTarget || !byKeyboard || !(target instanceof HTMLElement)) return;
       const dialog = target.closest("dialog");
@@ -79,6 +84,7 @@ export default defineEntry({
     addEventListener("pointerdown", () => (byKeyboard = false), early);
     addEventListener("pointerdown", forget, early);
     document.addEventListener("focusin", rememberOpener, early);
+    document.addEventListener("focusin", showWhole, early);
     document.addEventListener("focusout", followLoss, early);
     signal.addEventListener("abort", forget);
     return {};

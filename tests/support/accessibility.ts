@@ -93,10 +93,43 @@ export async function namesakes(page: Page): Promise<string[]> {
   return page.evaluate(findNamesakes);
 }
 
+/** Runs in the page: whoever goes through it by Tab must see where they are. */
+async function findCovered(): Promise<string[]> {
+  const root = document.querySelector("dialog[open]") ?? document.body;
+  const before = document.activeElement;
+  const faults: string[] = [];
+  const isCovered = (control: Element) => {
+    const { left, top, width, height } = control.getBoundingClientRect();
+    let cover = document.elementFromPoint(left + width / 2, top + height / 2);
+    while (cover && !cover.contains(control) && !/sticky|fixed/.test(getComputedStyle(cover).position))
+      cover = cover.parentElement;
+    return Boolean(cover && !cover.contains(control));
+  };
+  dispatchEvent(new KeyboardEvent("keydown", { key: "Tab" }));
+  for (const control of root.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, summary")) {
+    if (control.tabIndex < 0 || !control.checkVisibility({ visibilityProperty: true })) continue;
+    control.focus();
+    if (document.activeElement !== control || !isCovered(control)) continue;
+    // The page frees it with the next frame.
+    for (const _ of ["asked for", "drawn"]) await new Promise(requestAnimationFrame);
+    if (document.activeElement === control && isCovered(control)) faults.push(control.outerHTML.slice(0, 160));
+  }
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (before === document.body && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  scrollTo(0, 0);
+  return faults;
+}
+
+/** Controls that a key leads to while a pinned bar lies over them. */
+function covered(page: Page): Promise<string[]> {
+  return page.evaluate(findCovered);
+}
+
 /** Nothing is cut or too small to hit, and everybody can use it. */
 export async function expectSound(page: Page, what: string): Promise<void> {
   await expect.soft.poll(() => layoutFaults(page), what).toEqual([]);
   // A figure that is still counting up has not yet reached its name.
   await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
   await expect.soft.poll(() => namesakes(page), what).toEqual([]);
+  await expect.soft.poll(() => covered(page), what).toEqual([]);
 }

@@ -13,19 +13,20 @@ export function bindLook(root: HTMLElement, signal: AbortSignal): void {
   root.addEventListener("click", followInspector, { signal, capture: true });
 }
 
-/** `data-arrows` marks a group, and holds the length of its rows where it has several. A tab is chosen as by a press. */
+/** `data-arrows` marks a group, and holds the length of its rows where it has several. A tab or a radio is chosen as by a press. */
 function moveByArrows(event: KeyboardEvent): void {
-  const group = closest(event, "[data-arrows], [role=tablist]");
+  const group = closest(event, "[data-arrows], [role=tablist], [role=radiogroup]");
   // Another root around this one may have a call of its own.
   if (!group || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
-  const isTabs = group.role === "tablist";
-  const items = isTabs
-    ? [...group.querySelectorAll<HTMLElement>("[role=tab]:not(:disabled)")].filter(isRendered)
+  const isRadios = group.role === "radiogroup";
+  const chooses = isRadios || group.role === "tablist";
+  const items = chooses
+    ? [...group.querySelectorAll<HTMLElement>(":is([role=tab], [role=radio]):not(:disabled)")].filter(isRendered)
     : [...group.querySelectorAll<HTMLElement>("button:enabled, [tabindex]")];
   const from = items.find((item) => item === event.target);
   if (!from) return;
   const at = items.indexOf(from);
-  const row = Number(group.dataset.arrows);
+  const row = isRadios ? 1 : Number(group.dataset.arrows);
   const places: Record<string, number> = {
     ArrowLeft: at - 1,
     ArrowRight: at + 1,
@@ -36,10 +37,10 @@ function moveByArrows(event: KeyboardEvent): void {
   const place = places[event.key];
   if (place === undefined) return;
   event.preventDefault();
-  if (isTabs) {
-    const tab = items.at(place % items.length);
-    tab?.focus();
-    tab?.click();
+  if (chooses) {
+    const item = items.at(place % items.length);
+    item?.focus();
+    item?.click();
     return;
   }
   const to = items[place];

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import "../../../assets/tokens.css";
 import "../../../assets/base.css";
 import "../../../assets/components.css";
@@ -268,6 +268,43 @@ test("arrows, Home and End choose a tab, pass over a hidden one and go round", a
     ]);
   }
   expect(ways).toEqual(["b", "c", "a", "c", "a", "c"].map((value) => [value, value, 1]));
+});
+
+test("arrows choose among buttons that are radios, in both directions", async () => {
+  const { root } = mount(
+    () =>
+      html`<div role="radiogroup">${["Меньше", "Обычно", "Крупнее"].map((name) => html`<button type="button" role="radio">${name}</button>`)}</div>`,
+  );
+  const chosen: string[] = [];
+  root.addEventListener("click", ({ target }) => target instanceof Element && chosen.push(target.textContent));
+  bindLook(root, signal);
+  await userEvent.keyboard("{Tab}{ArrowRight}{ArrowDown}{ArrowRight}{ArrowUp}");
+  expect([...chosen, document.activeElement?.textContent]).toEqual([
+    "Обычно",
+    "Крупнее",
+    "Меньше",
+    "Крупнее",
+    "Крупнее",
+  ]);
+});
+
+test("a contrast theme of the system outlines what is chosen, and leaves a bar its colour", async () => {
+  const { root } = mount(
+    () => html`<div class="segments"><button class="is-active">День</button><button>Месяц</button></div>
+      <div class="tabs"><button aria-selected="true">День</button><button>Месяц</button></div>
+      <span class="bar" style="--value:50%"></span>`,
+  );
+  const looks = () => {
+    const outlines = [...root.querySelectorAll("button")].map((button) => getComputedStyle(button).outlineStyle);
+    const bar = root.querySelector(".bar");
+    return [...outlines, bar && getComputedStyle(bar, "::before").backgroundColor];
+  };
+  const colour = looks().at(-1);
+  const emulate = (value: string) =>
+    cdp().send("Emulation.setEmulatedMedia", { features: [{ name: "forced-colors", value }] });
+  await emulate("active");
+  expect(looks()).toEqual(["solid", "none", "solid", "none", colour]);
+  await emulate("none");
 });
 
 test("a pressed tab comes into sight where the tabs are wider than the window", async () => {

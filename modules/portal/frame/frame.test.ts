@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PortalTab } from "../../../contracts/portal";
 import { globals } from "../../../lib/globals";
+import { find } from "../../../tests/support/on-page";
 import { captureReadScope, shownPortalView } from "../cabinet";
 import { mountCabinet } from "../cabinet.fixture";
 import { openChecks, openDialog, press, shownTotal, textOf } from "../checks/checks.fixture";
@@ -86,4 +87,13 @@ test("the drawer keeps the focus, and gives it back at Escape", async () => {
   expect(document.activeElement?.id).toBe("portalLogout");
   await userEvent.keyboard("{Escape}");
   expect([document.activeElement?.id, document.body.matches(".portal-nav-open")]).toEqual(["portalNavToggle", false]);
+});
+
+test("a section chosen by key leads into it, and names the page", async () => {
+  await page.viewport(1440, 900);
+  await openChecks();
+  find("[data-portal-tab=today]").focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.activeElement).toBe(shownPortalView());
+  expect([state.portalTab, document.title]).toEqual(["today", "Сегодня · Кабинет фотографа — Tarkel Operations"]);
 });

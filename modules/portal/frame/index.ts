@@ -68,7 +68,6 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
     beginPortalMove();
     forgetRoster();
     state.portalMode = true;
-    document.title = "Кабинет фотографа — Tarkel Operations";
     document.body.classList.add("portal-mode");
     document.documentElement.toggleAttribute("data-cabinet", true);
     document.querySelector(".app-shell")?.setAttribute("hidden", "");

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalTabOptions } from "../../../contracts/portal";
 import { findElements } from "../../../lib/dom/elements";
+import { focusWhole } from "../../../lib/dom/hold-place";
 import { globals } from "../../../lib/globals";
 import { readStored, writeStored } from "../../../lib/storage";
 import { beginPortalMove } from "../cabinet";
@@ -42,6 +43,7 @@ export function createTabs(host: Host, { checks, closeDrawer, fillPeriods }: Tab
     }
     const title = titles.get(name) ?? "Кабинет";
     for (const place of document.querySelectorAll("[data-portal-title]")) place.textContent = title;
+    document.title = `${title} · Кабинет фотографа — Tarkel Operations`;
   }
 
   function show(name: string, tab: PortalTab, { persist = true, lessonId }: PortalTabOptions): void {
@@ -52,10 +54,13 @@ export function createTabs(host: Host, { checks, closeDrawer, fillPeriods }: Tab
     state.portalTab = name;
     if (persist && portalTabStorageKey()) writeStored(portalTabStorageKey(), name);
     markButtons(name);
+    const isChosenByKey = document.activeElement?.matches(".nav-item:focus-visible");
     closeDrawer();
     const view = tab.view?.() ?? name;
-    for (const each of portalViews.querySelectorAll<HTMLElement>("[data-portal-view]"))
+    for (const each of portalViews.querySelectorAll<HTMLElement>("[data-portal-view]")) {
       each.hidden = each.dataset.portalView !== view;
+      if (!each.hidden && isChosenByKey) focusWhole(each);
+    }
     globals.safelyRunTarkelMotion((motion) => motion.onPortalViewSettled(name));
     fillPeriods();
     tab.open({ signal: current.visit.signal, lessonId });

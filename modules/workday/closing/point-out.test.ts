@@ -12,7 +12,7 @@ function focused() {
   return [state.rows.findIndex(({ id }) => id === rowId) + 1, field?.getAttribute("data-field"), field?.ariaInvalid];
 }
 
-test("a refused closing leads by Enter through what it lacks, one card at a time", async () => {
+test("a refused closing leads by Enter through what it lacks, one card at a time, and back to the closing", async () => {
   await mountScreen("today", "manager");
   for (const row of state.rows)
     Object.assign(row, { location: "Набережная", camera: "R6", startedAt: "10:00", endedAt: "20:00" });
@@ -35,4 +35,6 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
   await expect.poll(focused).toEqual([state.rows.length, "endedAt", "true"]);
   await userEvent.keyboard("2100{Enter}");
   await expect.poll(focused).toEqual([1, "camera", "true"]);
+  await userEvent.keyboard("R6{Enter}");
+  await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
 });

@@ -1,9 +1,10 @@
-import { closest } from "../../../lib/dom/dom";
+import { closest, isRendered } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
+import { closeButtons } from "./day-status";
 import { askForRows, isAskedFor, nextAskedRow } from "./lacks";
 
 const ROW_MARK = "row-incomplete";
@@ -70,7 +71,10 @@ export function pointOutLacks(problems: readonly IncompleteRow[]): void {
   rowMarkTimer = setTimeout(clearRowMarks, ROW_MARK_MS);
 }
 
-/** Enter leads from one field that the closing lacks to the next, whichever card it is in, and then on as ever. */
+/**
+ * Enter leads from one field that the closing lacks to the next, whichever card it is in, and from the last one back to the
+ * closing: by Tab that would be hundreds of presses, past all that has unfolded.
+ */
 export function goToNextLack(event: KeyboardEvent): void {
   const field = closest(event, "[data-field]");
   const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
@@ -80,10 +84,14 @@ export function goToNextLack(event: KeyboardEvent): void {
   const following = others.find((other) => field.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
   const row = following ? undefined : nextAskedRow(state.rows, rowId);
   const next = following ?? others[0];
-  if (!row && !next) return;
+  if (!row && !next && field.ariaInvalid === "true") return;
   event.preventDefault();
   if (row) goToRow(row);
-  else next?.focus();
+  else if (next) next.focus();
+  else {
+    askForRows([]);
+    closeButtons().find(isRendered)?.focus();
+  }
 }
 
 export function highlightPlanField(): void {

@@ -1,0 +1,24 @@
+// The browser scrolls a control that a key has led to no further than to the edge, where a pinned bar may lie over it.
+
+const PINNED = /sticky|fixed/;
+/** The outermost pixels may be a neighbour's, and a round corner is none of the control's. */
+const RIM = 4;
+
+function isCovered(control: Element): boolean {
+  const { left, right, top, bottom } = control.getBoundingClientRect();
+  const rows = bottom - top < innerHeight / 2 ? [top + RIM, bottom - RIM] : [(top + bottom) / 2];
+  const places = rows.flatMap((y) => [left + RIM, (left + right) / 2, right - RIM].map((x) => [x, y] as const));
+  return places.some(([x, y]) => {
+    let cover = document.elementFromPoint(x, y);
+    while (cover && !cover.contains(control) && !PINNED.test(getComputedStyle(cover).position))
+      cover = cover.parentElement;
+    return Boolean(cover && !cover.contains(control));
+  });
+}
+
+export function uncover(control: Element): void {
+  // Only then the browser has scrolled.
+  requestAnimationFrame(() => {
+    if (document.activeElement === control && isCovered(control)) control.scrollIntoView({ block: "center" });
+  });
+}
