@@ -1,3 +1,5 @@
+import { showAsIs } from "./still-rows";
+
 /**
  * Whether somebody's pointer or focus is in the list: then nothing may move in it that they have not moved themselves. A
  * button keeps the focus after a click, when the pointer is long gone.
@@ -49,7 +51,7 @@ export function createStillList<Row>(
   function release(): void {
     if (!isBehind) return;
     letGo();
-    repaint();
+    showAsIs(repaint);
   }
 
   function awaitRest(): void {

@@ -7,6 +7,7 @@ export interface Drawn {
   /** Empty for an element. */
   text: string;
   attributes: ReadonlyMap<string, string>;
+  /** As they are shown. */
   children: readonly Drawn[];
   node: ChildNode;
 }

@@ -3,6 +3,7 @@ import { drawnIcons } from "./icon";
 import { PAINTED } from "./paint";
 import { type Drawn, type DrawnItem, drawIcons, drawItems, drawnChildren } from "./patch-drawn";
 import { holdValue, isControl } from "./patch-fields";
+import { type Hold, paintStill } from "./still-rows";
 
 /**
  * Painting for hosts that are repainted while somebody works in them. The new markup is compared with the markup
@@ -53,7 +54,7 @@ function seatOf(drawn: Drawn): ChildNode {
 }
 
 /** Makes `old`'s node show `next`, which takes the node over. */
-function adopt(old: Drawn, next: Drawn): void {
+function adopt(old: Drawn, next: Drawn, hold?: Hold): void {
   const { node } = old;
   next.node = node;
   if (!(node instanceof Element)) {
@@ -62,7 +63,7 @@ function adopt(old: Drawn, next: Drawn): void {
   }
   const release = isControl(node) ? holdValue(node) : undefined;
   patchAttributes(node, old.attributes, next.attributes);
-  patchChildren(node, old.children, next.children);
+  next.children = patchChildren(node, old.children, next.children, hold);
   release?.();
 }
 
@@ -79,28 +80,36 @@ function arrange(parent: Element, nodes: readonly ChildNode[]): void {
   }
 }
 
-function patchChildren(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): void {
+/** Answers what is shown. */
+function patchChildren(
+  parent: Element,
+  before: readonly Drawn[],
+  next: readonly Drawn[],
+  hold?: Hold,
+): readonly Drawn[] {
   // The coin display splits a text into nodes of its own. They are left alone until a text here really changes.
   const stillFits = (old: Drawn, next?: Drawn) =>
     old.key === next?.key && (seatOf(old).parentNode === parent || (old.text !== "" && old.text === next.text));
-  if (before.length === after.length && before.every((old, index) => stillFits(old, after[index]))) {
-    for (const [index, old] of before.entries()) adopt(old, after[index] ?? old);
-    return;
+  if (before.length === next.length && before.every((old, index) => stillFits(old, next[index]))) {
+    for (const [index, old] of before.entries()) adopt(old, next[index] ?? old, hold);
+    return next;
   }
+  const after = hold?.(parent, before, next) ?? next;
   if (before.some((child) => child.text && child.node.parentNode !== parent)) {
     const own = new Set(before.map(seatOf));
     for (const node of Array.from(parent.childNodes)) if (!own.has(node)) node.remove();
   }
 
   const unmatched = before.filter((child) => seatOf(child).parentNode === parent);
-  for (const next of after) {
-    const index = unmatched.findIndex((old) => old.key === next.key);
+  for (const child of after) {
+    const index = unmatched.findIndex((old) => old.key === child.key);
     const [old] = index < 0 ? [] : unmatched.splice(index, 1);
-    if (old) adopt(old, next);
-    else drawIcons(next);
+    if (old) adopt(old, child, hold);
+    else drawIcons(child);
   }
   for (const gone of unmatched) seatOf(gone).remove();
   arrange(parent, after.map(seatOf));
+  return after;
 }
 
 /** Shows the markup in the host and answers whether anything changed. */
@@ -112,9 +121,10 @@ export function patch(host: Element | null | undefined, content: Html): boolean 
     : undefined;
   if (intact?.markup === content.markup) return false;
   if (!intact) host.replaceChildren();
-  const children = drawnChildren(content);
-  patchChildren(host, intact?.children ?? [], children);
-  Reflect.set(host, PATCHED, { markup: content.markup, children });
+  let children: readonly Drawn[] = drawnChildren(content);
+  const paintAll = (hold?: Hold) => (children = patchChildren(host, intact?.children ?? [], children, hold));
+  const isWhole = paintStill(host, paintAll, () => patch(host, content));
+  Reflect.set(host, PATCHED, { markup: isWhole ? content.markup : undefined, children });
   Reflect.deleteProperty(host, PAINTED);
   return true;
 }
@@ -122,18 +132,39 @@ export function patch(host: Element | null | undefined, content: Html): boolean 
 /** For long lists: only an item whose own markup changed is parsed and compared. The host holds nothing else. */
 export function patchList(host: Element | null | undefined, items: readonly ListItem[]): void {
   if (!host) return;
-  const before: Map<string, DrawnItem> = Reflect.get(host, LISTED) ?? new Map();
-  const after = new Map(items.map(({ key }) => [key, before.get(key)]));
-  for (const item of drawItems(items.filter(({ key, content }) => before.get(key)?.markup !== content.markup))) {
-    const old = before.get(item.key)?.root;
-    if (old?.node.nodeName === item.root.node.nodeName) adopt(old, item.root);
-    else drawIcons(item.root);
-    after.set(item.key, item);
-  }
-  const nodes = [...after.values()].flatMap((item) => item?.root.node ?? []);
-  const kept = new Set(nodes);
-  for (const node of Array.from(host.childNodes)) if (!kept.has(node)) node.remove();
-  arrange(host, nodes);
-  Reflect.set(host, LISTED, after);
+  const before: readonly DrawnItem[] = Reflect.get(host, LISTED) ?? [];
+  const known = new Map(before.map((item) => [item.key, item]));
+
+  const paintItems = (hold?: Hold) => {
+    for (const item of drawItems(items.filter(({ key, content }) => known.get(key)?.markup !== content.markup))) {
+      const old = known.get(item.key)?.root;
+      if (old?.node.nodeName === item.root.node.nodeName) adopt(old, item.root, hold);
+      else drawIcons(item.root);
+      known.set(item.key, item);
+    }
+    const keys = new Set(items.map(({ key }) => key));
+    const roots = [...keys].flatMap((key) => known.get(key)?.root ?? []);
+    const shown =
+      hold?.(
+        host,
+        before.map(({ root }) => root),
+        roots,
+      ) ?? roots;
+    const byNode = new Map([...known.values()].map((item) => [item.root.node, item]));
+    const listed = shown.flatMap((root) => {
+      const item = byNode.get(root.node);
+      if (!item || item.root === root) return item ?? [];
+      // It has left, and stays greyed.
+      adopt(item.root, root);
+      return { ...item, markup: "", root };
+    });
+    const nodes = shown.map(({ node }) => node);
+    const kept = new Set(nodes);
+    for (const node of Array.from(host.childNodes)) if (!kept.has(node)) node.remove();
+    arrange(host, nodes);
+    Reflect.set(host, LISTED, listed);
+  };
+
+  paintStill(host, paintItems, () => patchList(host, items));
   Reflect.deleteProperty(host, PAINTED);
 }

@@ -5,6 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
+import { rowName } from "../../../lib/dom/row-name";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { moneyOf } from "../wording";
@@ -22,7 +23,7 @@ interface Entry {
 
 function entryHtml({ id, item, decision }: Entry): Html {
   const isRejected = decision === "rejected";
-  return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}" style="--life:${APVB_UNDO_MS}ms">
+  return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}"${rowName(moneyOf(item), item.cityTitle)} style="--life:${APVB_UNDO_MS}ms">
     <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b> · ${typed(item.cityTitle)}</p>
     ${buttonHtml({ label: "Отменить", icon: "undo-2", isSmall: true, marks: { "data-apvb-undo": id, "data-requires-write": true } })}
     <span class="apvb-undo-life" aria-hidden="true"></span>

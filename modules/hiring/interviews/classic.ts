@@ -42,7 +42,7 @@ function contactsHtml(interview: InterviewRecord): Html {
 }
 
 function renderInterviewCard(interview: InterviewRecord, { viewer, today }: ListView): Html {
-  return html`<article class="card iv-card" data-interview-row="${interview.id}"${rowName(interview.name || "—")}>
+  return html`<article class="card iv-card" data-key="${interview.id}" data-interview-row="${interview.id}"${rowName(interview.name || "—")}>
     <header class="iv-card-head">
       ${timeHtml(interview)}
       <div class="iv-facts">

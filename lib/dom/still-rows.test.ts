@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { html } from "./html";
+import { patch, patchList } from "./patch";
+
+let host: HTMLElement;
+let rows: string;
+let pressed: string;
+
+const rowHtml = (row: string) =>
+  html`<li data-key="${row}"><button type="button" data-requires-write>${row}</button></li>`;
+
+const PAINTERS = {
+  "a list": () => patch(host, html`<ul>${[...rows].map(rowHtml)}</ul>`),
+  "a long list": () =>
+    patchList(
+      host,
+      [...rows].map((row) => ({ key: row, content: rowHtml(row) })),
+    ),
+  "a list in groups": () =>
+    patch(
+      host,
+      html`${[...rows].map((row) => html`<section data-key="group ${row}"><ul>${rowHtml(row)}</ul></section>`)}`,
+    ),
+};
+type Painter = keyof typeof PAINTERS;
+
+/** Those that have left are in brackets. */
+function shown(): string {
+  const texts = [...host.querySelectorAll("button")].map((button) =>
+    button.closest("[inert]") ? `(${button.textContent})` : button.textContent,
+  );
+  return texts.join("");
+}
+
+function change(painter: Painter, next: string): string {
+  rows = next;
+  PAINTERS[painter]();
+  return shown();
+}
+
+const buttonOf = (row: string) => [...host.querySelectorAll("button")].find(({ textContent }) => textContent === row);
+const elsewhere = () => document.querySelector("#elsewhere") ?? document.body;
+
+beforeEach(async () => {
+  document.body.innerHTML = `<button id="elsewhere" type="button">Elsewhere</button><main></main>`;
+  host = document.querySelector("main") ?? document.body;
+  pressed = "";
+  host.addEventListener(
+    "click",
+    ({ target }) => (pressed += (target as Element).closest("button")?.textContent ?? "-"),
+  );
+});
+afterEach(() => userEvent.unhover(document.body));
+
+test.each(Object.keys(PAINTERS) as Painter[])(
+  "%s stands still under a hand, and has changed once it leaves",
+  async (painter) => {
+    change(painter, "abcd");
+    await userEvent.click(buttonOf("b") ?? host);
+    expect(change(painter, "acd")).toBe("a(b)cd");
+    await userEvent.click(buttonOf("b") ?? host, { force: true });
+    expect(pressed).not.toContain("c");
+    // A colleague's new one, and another order.
+    expect(change(painter, "xdca")).toBe("a(b)cd");
+    // What has come back stands at its place.
+    expect(change(painter, "xdba")).toBe("ab(c)d");
+    await userEvent.hover(elsewhere());
+    expect(shown()).toBe("xdba");
+  },
+);
+
+test("what was asked for shows at once, by a press in the list or elsewhere", async () => {
+  change("a list", "abcd");
+  buttonOf("b")?.removeAttribute("data-requires-write");
+  host.addEventListener("click", () => change("a list", "abd"), { once: true });
+  await userEvent.click(buttonOf("b") ?? host);
+  expect(shown()).toBe("abd");
+  await userEvent.click(elsewhere());
+  await userEvent.hover(host);
+  expect(change("a list", "abc")).toBe("abc");
+  // On a slow line one's own new record comes late. A colleague's change moves nothing by then.
+  const now = performance.now();
+  vi.spyOn(performance, "now").mockReturnValue(now + 5000);
+  expect(change("a list", "xac")).toBe("xa(b)c");
+});
