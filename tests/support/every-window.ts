@@ -27,6 +27,12 @@ async function fitWindow(page: Page, name: string): Promise<void> {
   }, name.endsWith("folded"));
 }
 
+/** Runs in the page: the look for faults has scrolled everything to its end. */
+function scrollToStart(): void {
+  for (const element of document.querySelectorAll("body *")) if (element.scrollTop) element.scrollTop = 0;
+  scrollTo(0, 0);
+}
+
 /** What still loads or moves may pass for a fault, so whatever is not as known is looked at again. */
 async function lasting(look: () => Promise<string[]>, known: string[]): Promise<string[]> {
   const patience = Date.now() + (CHOSEN ? 1000 : 5000);
@@ -85,7 +91,7 @@ export async function expectNoNewFaults(app: App, route: string): Promise<void> 
           await app.booted(page);
           await loaded(page);
           await press();
-        }
+        } else await page.evaluate(scrollToStart);
         await loaded(page);
         await check(page, view, size);
       }

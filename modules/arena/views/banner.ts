@@ -1,4 +1,4 @@
-// «Зарубы рабочего дня»: a line for each duel that runs or waits, above the workday's cards.
+// «Зарубы рабочего дня»: a line for each duel that runs or waits, under the workday's shifts.
 import type { CityDuel, CityDuelParticipant, DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
