@@ -116,8 +116,10 @@ export function createPlanAutosave(context: WorkdayContext) {
   function savePlan(isCurrent = context.captureWriteOwner()): Promise<unknown> {
     return inTurn(async () => {
       if (!isCurrent() || !isWritable()) return;
-      if (mustLeave(plan)) await write(state.plan, isCurrent);
-      view.refreshSummary();
+      if (mustLeave(plan)) {
+        await write(state.plan, isCurrent);
+        view.refreshSummary();
+      }
       // Its command may have ended before the plan knew the key.
       owners.commands.follow();
     });
@@ -222,7 +224,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     takePlanCommand,
     planNote,
     hasUnconfirmedPlan,
-    /** Nothing of it would be lost with the draft. */
+    /** Whoever leaves the screen leaves nothing behind that only the draft holds. */
     isPlanSafe: () => !hasUnconfirmedPlan() || plan.stage === "queued",
     hasPlanFailed: () => hasUnconfirmedPlan() && ![undefined, QUEUED_ON_DEVICE].includes(trouble()),
     pendingPlanError: () =>

@@ -15,14 +15,14 @@ export interface Plan {
    * - `typed`: still has to leave
    * - `sending`: a write is on its way; what has been typed since leaves after it
    * - `queued`: the newest of the plan's commands in the outbox holds it
-   * - `refused` by the server, or in `conflict` with a colleague's: leaves when it is typed again
+   * - `refused` by the server, or in `conflict` with a colleague's: waits for the operator
    */
   stage: "confirmed" | "recovered" | "typed" | "sending" | "queued" | "refused" | "conflict";
   text: string;
   typedAt?: number;
   /** Why the server does not have it yet. */
   trouble?: string;
-  /** Tries in vain. */
+  /** Tries in vain, here or from the outbox. */
   failures: number;
 
   /** What this operator last knew the server to hold, and the day's revision then: it takes no write over a later plan. */
@@ -106,7 +106,7 @@ export function next(plan: Plan, event: PlanEvent): Plan {
     case "saved":
       return isSending ? accepted(event, plan) : plan;
     case "queued":
-      return isSending ? waiting({ ...plan, command: event.command }) : plan;
+      return isSending ? waiting({ ...plan, command: event.command, failures: 0 }) : plan;
     case "failed": {
       const { text, trouble, isFinal } = event;
       if (!isSending && !mustLeave(plan)) return plan;
