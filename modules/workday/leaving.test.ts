@@ -43,6 +43,7 @@ test.each([
     rows: [unsaved({ _offlinePendingClientKey: "k", _conflictRevision: 0 })],
     leaves: false,
   },
+  { name: "only the plan", online: true, rows: [], isPlanSafe: false, leaves: false },
   {
     name: "all but the plan in the outbox",
     online: true,

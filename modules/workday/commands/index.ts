@@ -48,8 +48,8 @@ export function createDayCommands(context: WorkdayContext) {
     if (row) takeRowReceipt(row, command, receipt);
     if (row?._unsynced) owners.rowCommands.saveAnew(row);
     if (command.offlineOperation === "workday.plan") {
-      const [amount, revision] = [asNumber(command.plan), asNumber(receipt.revision)];
-      owners.drafts.takePlanCommand({ kind: "delivered", key, amount, revision });
+      const revision = asNumber(receipt.revision) || undefined;
+      owners.drafts.takePlanCommand({ kind: "delivered", key, amount: asNumber(command.plan), revision });
     }
     endings += 1;
     owners.merge.noteAcknowledgedWrite();

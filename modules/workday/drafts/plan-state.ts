@@ -70,26 +70,27 @@ export function waiting(plan: Plan): Plan {
   return { ...plan, stage: isQueued ? "queued" : "typed", trouble: undefined };
 }
 
-function basedOn({ amount, revision }: Held, plan: Plan): Plan {
+function basedOn(plan: Plan, { amount, revision = plan.revision }: Held): Plan {
   return { ...plan, base: amount, revision, sent: amount === plan.base ? plan.sent : [] };
 }
 
-function confirmedBy(held: Held, plan: Plan): Plan {
+function confirmedBy(plan: Plan, held: Held): Plan {
   const text = isSameAmount(plan.text, held.amount) ? plan.text : amountText(held.amount);
-  return basedOn(held, { ...NO_PLAN, text, base: plan.base, sent: plan.sent });
+  const { base, revision, sent } = basedOn(plan, held);
+  return { ...NO_PLAN, text, base, revision, sent };
 }
 
-function accepted(held: Held, plan: Plan): Plan {
-  return isSameAmount(plan.text, held.amount) ? confirmedBy(held, plan) : waiting(basedOn(held, plan));
+function accepted(plan: Plan, held: Held): Plan {
+  return isSameAmount(plan.text, held.amount) ? confirmedBy(plan, held) : waiting(basedOn(plan, held));
 }
 
-function afterRead(held: Held, plan: Plan): Plan {
+function afterRead(plan: Plan, held: Held): Plan {
   const { stage, base, sent } = plan;
-  if (stage === "confirmed" && !sent.includes(held.amount)) return confirmedBy(held, plan);
+  if (stage === "confirmed" && !sent.includes(held.amount)) return confirmedBy(plan, held);
   // It may be the doing of what is on its way, whose end will tell.
   if (stage === "sending" || plan.command) return plan;
-  if (isSameAmount(plan.text, held.amount)) return confirmedBy(held, plan);
-  const read = basedOn(held, plan);
+  if (isSameAmount(plan.text, held.amount)) return confirmedBy(plan, held);
+  const read = basedOn(plan, held);
   // One's own late write is not simply undone: a colleague who entered the same on purpose looks no different.
   const isNews = stage === "confirmed" || (stage !== "recovered" && ![0, base, ...sent].includes(held.amount));
   return isNews ? { ...read, stage: "conflict", trouble: undefined } : read;
@@ -104,7 +105,7 @@ export function next(plan: Plan, event: PlanEvent): Plan {
     case "leaves":
       return { ...plan, stage: "sending", sent: [...plan.sent, event.amount] };
     case "saved":
-      return isSending ? accepted(event, plan) : plan;
+      return isSending ? accepted(plan, event) : plan;
     case "queued":
       return isSending ? waiting({ ...plan, command: event.command, failures: 0 }) : plan;
     case "failed": {
@@ -115,7 +116,7 @@ export function next(plan: Plan, event: PlanEvent): Plan {
       return { ...plan, stage: isFinal ? "refused" : "typed", trouble, failures: plan.failures + 1 };
     }
     case "read":
-      return event.isWritable || plan.stage === "recovered" ? afterRead(event, plan) : confirmedBy(event, plan);
+      return event.isWritable || plan.stage === "recovered" ? afterRead(plan, event) : confirmedBy(plan, event);
     case "otherTab": {
       const { text, base, sent } = event.plan;
       // A confirmed one simply follows the server.
@@ -125,9 +126,9 @@ export function next(plan: Plan, event: PlanEvent): Plan {
     case "waits":
       return plan.stage === "queued" ? { ...plan, trouble: event.trouble, failures: event.failures } : plan;
     case "delivered": {
-      if (event.key !== plan.command?.key) return basedOn(event, plan);
+      if (event.key !== plan.command?.key) return basedOn(plan, event);
       const rest = { ...plan, command: undefined };
-      return isSending ? basedOn(event, rest) : accepted(event, rest);
+      return isSending ? basedOn(rest, event) : accepted(rest, event);
     }
     case "removed":
       return unlessSending({ ...plan, command: undefined });
