@@ -200,7 +200,6 @@ export interface WorkdayState {
   /** A merge changed the rows while a card had the focus; the full repaint waits for it to leave. */
   _workdayStructureRefreshPending: boolean;
   _dayOfflineContext?: DayOfflineContext;
-  _offlinePlanClientKey?: string;
 }
 
 declare module "./state" {

@@ -6,7 +6,7 @@ import { state as startingState } from "../../shell/state";
 import { createLeaving } from "./leaving";
 
 /** Leaves a day whose flush says no. */
-async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: boolean) {
+async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: boolean, isPlanSafe = true) {
   const [toast, saveDraft, ending] = [vi.fn(), vi.fn(), new AbortController()];
   onTestFinished(() => ending.abort());
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
@@ -18,6 +18,7 @@ async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: bo
       hasPendingWorkdayWrites: () => true,
       pendingSaveError: () => "",
       persistDraft: () => true,
+      isPlanSafe: () => isPlanSafe,
       saveDraft,
     },
   );
@@ -42,9 +43,16 @@ test.each([
     rows: [unsaved({ _offlinePendingClientKey: "k", _conflictRevision: 0 })],
     leaves: false,
   },
-  { name: "only the plan", online: true, rows: [], leaves: false },
-])("leaving the workday with unsettled edits, $name: $leaves", async ({ online, rows, leaves }) => {
-  expect(await leave("route", rows, online)).toEqual(
+  { name: "only the plan", online: true, rows: [], isPlanSafe: false, leaves: false },
+  {
+    name: "all but the plan in the outbox",
+    online: true,
+    rows: [unsaved({ _offlinePendingClientKey: "k" })],
+    isPlanSafe: false,
+    leaves: false,
+  },
+])("leaving the workday with unsettled edits, $name: $leaves", async ({ online, rows, isPlanSafe, leaves }) => {
+  expect(await leave("route", rows, online, isPlanSafe)).toEqual(
     leaves ? { leaves, drafts: 1, toasts: [] } : { leaves, drafts: 0, toasts: ["Раздел не переключён"] },
   );
 });

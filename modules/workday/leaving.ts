@@ -2,6 +2,7 @@
 
 import type { Host } from "../../contracts/host";
 import type { Departure } from "../../contracts/screen";
+import type { WorkdayRow } from "../../contracts/workday";
 import { hasConflict } from "../../lib/domain/workday-row";
 import { isTypedSince } from "./commands/rows";
 import type { WorkdayOperations } from "./controller/operations";
@@ -14,6 +15,7 @@ type Writes = Pick<
   | "pendingSaveError"
   | "saveDraft"
   | "persistDraft"
+  | "isPlanSafe"
 >;
 
 const REFUSALS: Readonly<Record<Departure["reason"], string>> = {
@@ -27,8 +29,8 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
   function onlyQueuedWritesRemain(): boolean {
     if (!writes.hasPendingWorkdayWrites()) return true;
     const unsynced = state.rows.filter((row) => row._unsynced || row._pendingSave);
-    if (!unsynced.length) return Boolean(state._offlinePlanClientKey);
-    return unsynced.every((row) => row._offlinePendingClientKey && !isTypedSince(row) && !hasConflict(row));
+    const isQueued = (row: WorkdayRow) => row._offlinePendingClientKey && !isTypedSince(row) && !hasConflict(row);
+    return writes.isPlanSafe() && unsynced.every(isQueued);
   }
 
   /** Waiting helps only while the server can be reached: without a network the edits stay in the draft. */

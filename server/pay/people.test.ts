@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import { sumOf } from "../../lib/domain/money";
+import { asRecord } from "../../lib/parse";
 import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
 import { sumsBetween } from "../summary/periods";
 import { openCity } from "../summary/summary.fixture";
 import { cardOf } from "../team/cards";
 import { dayOf, knownDates, openedDay } from "../workday/days";
+import { financeOf } from "../workday/finance";
 import { addShift, blankShiftFields } from "../workday/records";
 import { awardsOf } from "./awards";
 import { totalOf } from "./payout";
@@ -44,6 +46,26 @@ test("history is read without keeping its days, and what is kept equals the days
   expect(personDays(city, EVER)).toEqual(first);
   for (const date of knownDates(city, EVER)) dayOf(city, date);
   expect(personDays(city, EVER)).toEqual(first);
+});
+
+test("a check raises the takings of a first day, and three people are owed their part once the day is closed", async () => {
+  const { city, post } = openCity();
+  const date = "2026-07-20";
+  const people = { trainee_employee_id: "101", referral_enabled: true, referrer_employee_id: "102" };
+  const newcomer = { employee_name: "Новичок", level_code: "P", revenue: 5000, location_name: "Причал", ...people };
+  const shift = await post("/api/work-day/shift", { date, ...newcomer });
+  const { id } = asRecord(shift.body.shift);
+  await post("/api/checks/manual", { date, shift_id: id, employee_id: "", amount: 350 });
+  expect(financeOf(dayOf(city, date)).net).toBe(3209);
+
+  const owed = () => personDays(city, { from: date, to: date }).map(({ revenue, payout }) => [revenue, payout]);
+  expect(owed()).toEqual([]);
+  await post("/api/work-day/commit", { date, status: "closed", plan: 10_000 });
+  expect(owed()).toEqual([
+    [5350, 1338],
+    [0, 535],
+    [0, 268],
+  ]);
 });
 
 test("trainer and referrer are paid without a shift; two shifts are one exit; a typed name finds its card", async () => {

@@ -1,9 +1,10 @@
 // Follows the day's commands from the outbox to their end: confirmed, refused or removed, in whichever tab or page.
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
-import { asText } from "../../../lib/parse";
+import { asNumber, asText } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
 import { showSaveState } from "../controller/painting";
+import { BEHIND_REFUSED } from "../writes";
 import {
   commandsOfDay,
   commandsOnDevice,
@@ -11,6 +12,7 @@ import {
   createQueueing,
   hasBeenRefused,
   isOfThisDay,
+  refusalOf,
   stillGoing,
 } from "./outbox";
 import { mayReplace, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
@@ -28,7 +30,9 @@ export function createDayCommands(context: WorkdayContext) {
   const isOnScreen = () => state.route === "today" && !state.portalAs && context.isActiveWorkdayScope();
   const rowAwaiting = (key: string) => state.rows.find((row) => row._offlinePendingClientKey === key);
   const awaitedKeys = () =>
-    [...state.rows.map((row) => row._offlinePendingClientKey), state._offlinePlanClientKey].flatMap((key) => key ?? []);
+    [...state.rows.map((row) => row._offlinePendingClientKey), owners.drafts.currentPlan().command?.key].flatMap(
+      (key) => key ?? [],
+    );
 
   function showNews(): void {
     owners.drafts.persistDraft();
@@ -43,7 +47,10 @@ export function createDayCommands(context: WorkdayContext) {
     const row = rowAwaiting(key);
     if (row) takeRowReceipt(row, command, receipt);
     if (row?._unsynced) owners.rowCommands.saveAnew(row);
-    if (command.offlineOperation === "workday.plan") owners.drafts.takePlanReceipt(command, receipt);
+    if (command.offlineOperation === "workday.plan") {
+      const revision = asNumber(receipt.revision) || undefined;
+      owners.drafts.takePlanCommand({ kind: "delivered", key, amount: asNumber(command.plan), revision });
+    }
     endings += 1;
     owners.merge.noteAcknowledgedWrite();
     if (asText(command.offlineOperation).startsWith("check.")) void owners.checks.loadCityChecks({ live: true });
@@ -56,7 +63,7 @@ export function createDayCommands(context: WorkdayContext) {
     if (row) {
       releaseRow(row);
       owners.rowCommands.saveAnew(row);
-    } else owners.drafts.takePlanRemoval();
+    } else owners.drafts.takePlanCommand({ kind: "removed" });
     endings += 1;
     showNews();
     showSaveState(context, "draft-saved");
@@ -64,7 +71,12 @@ export function createDayCommands(context: WorkdayContext) {
 
   function showStanding(key: string, entry: OutboxEntry, isStuck: boolean): void {
     const row = rowAwaiting(key);
-    if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry, isStuck))) return;
+    // Behind a refused plan it waits until somebody has taken that one out.
+    const trouble = hasBeenRefused(entry) ? refusalOf(entry) : isStuck ? BEHIND_REFUSED : undefined;
+    const isNews = row
+      ? showCommandOnRow(row, entry)
+      : owners.drafts.takePlanCommand({ kind: "waits", failures: entry.attempts, trouble });
+    if (!isNews) return;
     if (row && hasBeenRefused(entry) && mayReplace(row, entry)) owners.rowCommands.saveAnew(row);
     showNews();
     showSaveState(context, "draft-saved");

@@ -46,8 +46,8 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
 export const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
 
 /** Of a plain plan this page must hold the text, or the typed sum would be gone with the command. */
-function isOvertakenPlan({ state }: WorkdayContext, entry: OutboxEntry): boolean {
-  const isHeldHere = entry.body.clientKey === state._offlinePlanClientKey;
+function isOvertakenPlan({ owners }: WorkdayContext, entry: OutboxEntry): boolean {
+  const isHeldHere = entry.body.clientKey === owners.drafts.currentPlan().command?.key;
   const overtaken = ["WORK_DAY_PLAN_MANAGED", ...(isHeldHere ? ["WORK_DAY_PLAN_CONFLICT"] : [])];
   return isPlan(entry) && overtaken.includes(entry.conflict?.code ?? "");
 }

@@ -50,6 +50,7 @@ export function operationsOf(context: WorkdayContext) {
     schedulePlanSave: drafts.schedulePlanSave,
     planNote: drafts.planNote,
     planToClose: drafts.planToClose,
+    isPlanSafe: drafts.isPlanSafe,
 
     deleteRow: rowCommands.deleteRow,
     setRowTakings,

@@ -10,14 +10,15 @@ import { createDraftStore, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";
 import { editKey, planOfOtherTab, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
 import type { PlanAutosave } from "./plan-autosave";
-import { readStoredPlan, type StoredPlan } from "./stored-plan";
+import { isUnconfirmed, type Plan } from "./plan-state";
+import { readStoredPlan, storedPlan } from "./stored-plan";
 
 const DRAFT_PAUSE_MS = 250;
 
 /** What a stored draft holds that the server has not confirmed. */
 interface UnsentWork {
   rows: WorkdayRow[];
-  plan?: StoredPlan;
+  plan?: Plan;
 }
 
 const readDeleted = ({ deleted }: Record<string, unknown>) => [deleted ?? []].flat().map((id) => asText(id));
@@ -79,14 +80,13 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     return text;
   }
 
-  function noteOwnWork(rows: readonly WorkdayRow[], storedPlan: StoredPlan): void {
+  function noteOwnWork(rows: readonly WorkdayRow[], held: Plan): void {
     ownEdits = new Set(rows.filter((row) => row._unsynced).map(editKey));
-    ownPlan = storedPlan.planUnsynced ? storedPlan.plan : undefined;
+    ownPlan = isUnconfirmed(held) ? held.text : undefined;
   }
 
   function loadDraft(scope = defaultScope()): void {
     const draft = parseDraft(store.read(storageKey(scope)) || migrateLegacyDraft(scope));
-    const storedPlan = readStoredPlan(draft);
     heldScope = scope;
     lastWrite = undefined;
     deleted = readDeleted(draft);
@@ -96,8 +96,8 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     };
     const { shown, waiting } = splitVersions(restoreRows(draft, scope));
     state.rows = shown;
-    plan.restore(storedPlan, draft.legacyRecovery === true);
-    noteOwnWork(state.rows, storedPlan);
+    plan.restorePlan(readStoredPlan(draft));
+    noteOwnWork(state.rows, plan.currentPlan());
     if (draft.legacyRecovery === true) {
       host.toast(
         "Найден локальный черновик прошлой версии. Он сохранён отдельно и не перезапишет сервер без вашего изменения.",
@@ -116,11 +116,11 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   function workOfOtherTabs(text: string | null, scope: WorkdayScope): UnsentWork {
     if (text === lastWrite?.text) return lastWrite.foreign;
     const draft = parseDraft(text);
-    const storedPlan = readStoredPlan(draft);
+    const other = readStoredPlan(draft);
     deleted = [...new Set([...deleted, ...readDeleted(draft)])];
     return {
       rows: restoreRows(draft, scope).filter((row) => row._unsynced && !ownEdits.has(editKey(row))),
-      plan: storedPlan.planUnsynced && storedPlan.plan !== ownPlan ? storedPlan : undefined,
+      plan: isUnconfirmed(other) && other.text !== ownPlan ? other : undefined,
     };
   }
 
@@ -135,15 +135,15 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
       foreign.rows.filter((row) => !deleted.includes(String(row.savedId))),
     );
     if (foreign.plan) plan.noteOtherTab(foreign.plan);
-    const myPlan = plan.stored();
+    const myPlan = plan.currentPlan();
     const foreignPlan = planOfOtherTab(myPlan, foreign.plan);
     standing.dayRevision = state.dayRevision ?? standing.dayRevision;
     const content = JSON.stringify({
       actorKey: workdayActorKey(),
       rows: rows.map(serializeDraftRow),
-      ...(foreignPlan ? { ...foreignPlan, planKnownAmounts: myPlan.planKnownAmounts } : myPlan),
+      ...storedPlan(foreignPlan ? { ...foreignPlan, sent: [...myPlan.sent, myPlan.base] } : myPlan),
       deleted: deleted.length ? deleted : undefined,
-      legacyRecovery: plan.isLegacyRecovery() || rows.some((row) => row._legacyRecovery),
+      legacyRecovery: myPlan.stage === "recovered" || rows.some((row) => row._legacyRecovery),
       ...standing,
     });
     // Every live read comes here, and an unchanged day is not worth a write to the disk.
@@ -214,7 +214,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     if (!text || !/(_u|planU)nsynced":true/.test(text)) return false;
     const draft = parseDraft(text);
     const isUnsent = (row: WorkdayRow) => row._unsynced && (row.savedId !== null || !rowIsEmpty(row));
-    return readStoredPlan(draft).planUnsynced || restoreRows(draft, scope).some(isUnsent);
+    return isUnconfirmed(readStoredPlan(draft)) || restoreRows(draft, scope).some(isUnsent);
   }
 
   const copied = new WeakMap<WorkdayRow, string>();

@@ -6,11 +6,5 @@ import { createPlanAutosave } from "./plan-autosave";
 export function createDraftsAndPlan(context: WorkdayContext) {
   const plan = createPlanAutosave(context);
   const drafts = createDrafts(context, plan);
-
-  function cancelDebounces(): void {
-    plan.cancelPlanDebounce();
-    drafts.cancelDraftSave();
-  }
-
-  return { ...drafts, ...plan, cancelDebounces };
+  return { ...drafts, ...plan };
 }

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
-import type { StoredPlan } from "./stored-plan";
+import { isUnconfirmed, type Plan } from "./plan-state";
 
 /** Names one version of one row. */
 export function editKey(row: WorkdayRow): string {
@@ -32,9 +32,9 @@ export function withEditsOfOtherTabs(own: readonly WorkdayRow[], foreign: readon
 }
 
 /** A draft has room for one plan. Another tab's unsent one keeps it, unless this tab's was typed later. */
-export function planOfOtherTab(mine: StoredPlan, foreign: StoredPlan | undefined): StoredPlan | undefined {
-  if (!foreign || foreign.plan === mine.plan) return undefined;
-  return !mine.planUnsynced || (foreign.planTypedAt ?? 0) > (mine.planTypedAt ?? 0) ? foreign : undefined;
+export function planOfOtherTab(mine: Plan, foreign: Plan | undefined): Plan | undefined {
+  if (!foreign || foreign.text === mine.text) return undefined;
+  return !isUnconfirmed(mine) || (foreign.typedAt ?? 0) > (mine.typedAt ?? 0) ? foreign : undefined;
 }
 
 /** The screen shows the first stored version of each row. */

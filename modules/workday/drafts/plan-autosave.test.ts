@@ -1,15 +1,17 @@
 import { expect, test } from "vitest";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { MISHAPS } from "../line.fixture";
-import { startEvening } from "../workday.fixture";
+import { startEvening, VERA } from "../workday.fixture";
 
-test("typing sends one write, and an edit during it one more", async () => {
+test("typing sends one write, and an edit during it one more, never a half-typed sum", async () => {
   const { open, clock } = startEvening();
   const page = await open();
   page.line.nextWrite({ lateByMs: 3000 });
   for (const [text, pause] of [
     ["6", 300],
-    ["60 000", 1000],
+    ["60 000", 3500],
+    ["6", 300],
+    ["61", 300],
     ["61 000", 10_000],
   ] as const) {
     page.typePlan(text);
@@ -50,7 +52,7 @@ test("a stuck write that lands after the old amount was typed back is told of, a
   expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([50_000, false]);
 });
 
-test.each(["the server's refusal", "a read", "a reload"])(
+test.each(["the server's refusal", "a read", "a reload", "the newer revision after a deletion"])(
   "a colleague's plan, met by %s, is named and never passed over",
   async (way) => {
     const { open, clock, serverDay } = startEvening();
@@ -58,6 +60,10 @@ test.each(["the server's refusal", "a read", "a reload"])(
     let page = await open();
     colleague.typePlan("55000");
     await colleague.flush();
+    if (way.endsWith("deletion")) {
+      page.line.mishapOf = ({ method }) => (method === "GET" ? { lateByMs: 3000 } : undefined);
+      await clock.until(page.screen.deleteRow(page.row(VERA).id));
+    }
     page.typePlan("60000");
     if (way === "a read") await page.merge();
     if (way === "a reload") {
@@ -75,6 +81,17 @@ test.each(["the server's refusal", "a read", "a reload"])(
     expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([60_000, false]);
   },
 );
+
+test("a tab that only looks on follows the plan that the same person saves in another", async () => {
+  const { open, clock } = startEvening();
+  const page = await open();
+  const other = await open({ device: page.device });
+  page.startTicking();
+  other.line.nextWrite({ lateByMs: 5000 });
+  other.typePlan("60000");
+  await clock.pass(20_000);
+  expect([page.state.plan, page.seen.errors]).toEqual(["60000", []]);
+});
 
 test("offline the plan waits in the draft and goes out after the next read", async () => {
   const { open, clock, serverDay } = startEvening();

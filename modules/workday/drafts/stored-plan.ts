@@ -1,33 +1,40 @@
-import { asNumber, asRecord, asText } from "../../../lib/parse";
+// The plan's part of a draft.
+import { parseMoney } from "../../../lib/domain/money";
+import { asNumber, asRecord, asText, isCount } from "../../../lib/parse";
+import { isUnconfirmed, NO_PLAN, type Plan, waiting } from "./plan-state";
 
-/** The plan's part of a draft. */
-export interface StoredPlan {
-  plan: string;
-  planUnsynced: boolean;
-  /**
-   * The amounts that would be no news to this operator: the one that the edit began from and those sent since.
-   * Any other amount on the server is a colleague's.
-   */
-  planKnownAmounts: number[];
-  planTypedAt?: number;
-  /**
-   * What the server was last seen to hold under an unsent edit. The draft keeps that day's revision, and without a network the
-   * device's copy may be older: the edit would be sent over a colleague's plan.
-   */
-  planServerAmount?: number;
-  /** The newest of the plan's commands in the outbox. */
-  planCommand?: { key: string; amount: number };
+export function storedPlan(plan: Plan) {
+  return {
+    plan: plan.text,
+    planUnsynced: isUnconfirmed(plan),
+    planTypedAt: plan.typedAt,
+    planServerAmount: plan.stage === "conflict" ? plan.base : undefined,
+    planKnownAmounts: [plan.base, ...plan.sent],
+    planRevision: plan.revision,
+    planCommand: plan.command,
+  };
 }
 
-export function readStoredPlan(draft: Record<string, unknown>): StoredPlan {
-  const known = Array.isArray(draft.planKnownAmounts) ? draft.planKnownAmounts : [];
+export function readStoredPlan(draft: Record<string, unknown>): Plan {
+  const text = asText(draft.plan);
+  if (draft.planUnsynced !== true) {
+    const isRecovered = draft.legacyRecovery === true && text.trim() !== "";
+    return { ...NO_PLAN, text, stage: isRecovered ? "recovered" : "confirmed", base: parseMoney(text) };
+  }
+  const [base = 0, ...sent] = [draft.planKnownAmounts].flat().filter((each) => typeof each === "number");
+  const theirs = asNumber(draft.planServerAmount);
   const { key, amount } = asRecord(draft.planCommand);
-  return {
-    plan: asText(draft.plan),
-    planUnsynced: draft.planUnsynced === true,
-    planKnownAmounts: known.filter((each) => typeof each === "number"),
-    planTypedAt: asNumber(draft.planTypedAt) || undefined,
-    planServerAmount: asNumber(draft.planServerAmount) || undefined,
-    planCommand: typeof key === "string" ? { key, amount: asNumber(amount) } : undefined,
-  };
+  const command = typeof key === "string" ? { key, amount: asNumber(amount) } : undefined;
+  // Older drafts have only the day's.
+  const revision = draft.planRevision ?? draft.dayRevision;
+  const plan = waiting({
+    ...NO_PLAN,
+    text,
+    typedAt: asNumber(draft.planTypedAt) || undefined,
+    base: theirs || base,
+    sent,
+    command,
+    revision: isCount(revision) ? revision : undefined,
+  });
+  return theirs && !command ? { ...plan, stage: "conflict" } : plan;
 }

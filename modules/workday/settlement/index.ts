@@ -37,7 +37,7 @@ export function createSettlement(context: WorkdayContext) {
 
   function hasPendingWorkdayWrites(): boolean {
     return (
-      owners.drafts.hasPendingPlanWrites() ||
+      owners.drafts.hasUnconfirmedPlan() ||
       owners.rowCommands.timerCount() > 0 ||
       state.rows.some((row) => row._unsynced)
     );
@@ -55,7 +55,7 @@ export function createSettlement(context: WorkdayContext) {
   function cancelPendingDebounces(): void {
     owners.editor.invalidatePendingEdits();
     owners.rowCommands.cancelDebounces();
-    owners.drafts.cancelDebounces();
+    owners.drafts.cancelDraftSave();
   }
 
   /** A refused command waits for a person, on whichever day they look. */
@@ -75,10 +75,7 @@ export function createSettlement(context: WorkdayContext) {
     if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
     while (isCurrent()) {
       const endings = owners.commands.endingCount();
-      await Promise.all([
-        owners.rowCommands.flushRowSaves(isTimeUp, isCurrent),
-        owners.drafts.beginPlanSave(isCurrent),
-      ]);
+      await Promise.all([owners.rowCommands.flushRowSaves(isTimeUp, isCurrent), owners.drafts.savePlan(isCurrent)]);
       await owners.commands.whenDelivered(isTimeUp);
       if (isCurrent() && (await isSettled())) return true;
       // Another round only for what was typed behind a command that has ended now.
