@@ -8,6 +8,7 @@ import { asRecord } from "../../lib/parse";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
+import { financeOf } from "../../server/workday/finance";
 import { activeChecks } from "../../server/workday/records";
 import { choose, press, pressUntil, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -52,6 +53,38 @@ test("a closed day keeps the pay and the shares by which it was closed, also whe
   await userEvent.click(find(".beta-row [data-beta-toggle]"));
   expect(textOf(".beta-row")).toContain("Анна Ветрова");
   expect(textOf('.beta-row [data-computed="totalSalary"]')).toBe("5 900 ₽");
+});
+
+test("what a typed sum makes of the day's money is what the server then counts", async () => {
+  const server = startInProcess();
+  const post = (path: string, body: object) =>
+    server.api("owner").post(path, { city: "severogorsk", date: TEST_DATE, ...body });
+  const helpers = { trainee_name: "Анна Ветрова", referral_enabled: true, referrer_employee_id: "101" };
+  await post("/api/work-day/shift", { level_code: "P", revenue: 6010, bonus: 300, ...helpers });
+  for (const [kind, amount] of Object.entries({ expense: -240, ad: 4000 }))
+    await post("/api/expenses", { kind, amount, category: "Прочее", comment: "возврат" });
+  const counted = () => {
+    const money = financeOf(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE));
+    const { net, photoSalary, traineeSalary, referralBonus, adminShare, regionalShare, transfer } = money;
+    return [net, photoSalary + traineeSalary, referralBonus, adminShare, regionalShare, transfer];
+  };
+  const before = counted();
+  await mountScreen("today", "manager", { server });
+  const shown = () => {
+    const [, money = ""] = textOf("#betaStrip")?.split("Чистыми в кассу") ?? [];
+    return Array.from(money.matchAll(/(\d[\d ]*) ₽/g), ([, digits = ""]) => Number(digits.replaceAll(" ", "")));
+  };
+  await expect.poll(shown).toEqual(before);
+
+  const held = server.switches.hold({ method: "POST", path: "/api/work-day/shift" });
+  await type('.beta-row [data-field="revenue"]', "15350");
+  find('.beta-row [data-field="revenue"]').blur();
+  await held.hit;
+  await expect.poll(shown).not.toEqual(before);
+  const foreseen = shown();
+  held.off();
+  await expect.poll(counted).not.toEqual(before);
+  expect(foreseen).toEqual(counted());
 });
 
 test("new rates of the city reach the cards of a day that has been open since before", async () => {

@@ -1,4 +1,5 @@
 // What counts in a duel: over a day the takings on the workday's cards, in a window its live checks.
+import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import type { Booked } from "../expenses/records";
 import { momentOn, peekDay } from "../workday/days";
@@ -47,7 +48,7 @@ function measure(duel: Duel, side: Side, source: DaySource): Standing {
   const shifts = roster ? all.filter((shift) => exitKeys(shift).some((key) => roster.includes(key))) : all;
   const money = isOfCities(duel) ? financeOf(day, booked) : undefined;
   const ownPay = shifts.map((shift) => shiftPay(day, shift));
-  const salary = money ? Math.max(0, money.adminShare) : sumOf(ownPay, (pay) => pay.salary + pay.commission);
+  const salary = money ? leaderPay(money, "admin") : sumOf(ownPay, (pay) => pay.salary + pay.commission);
 
   // A timed duel that has not started has an empty window.
   const window = duel.conditions.duelMode === "timed" ? (duel.window ?? { from: 0, to: 0 }) : undefined;

@@ -1,12 +1,12 @@
 // What their cities have brought the regional managers and the regional directors.
 import type { RegionalRole } from "../../contracts/network-today";
+import { leaderPay } from "../../lib/domain/day-money";
+import { sumOf } from "../../lib/domain/money";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, KeptHolder, World } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { daysOpened } from "../workday/days";
 import { earnerOn, HOLDER_SETTINGS, type Holder, holderOf, holdsCity, isKept, REGIONAL_ROLES } from "./holders";
-
-export const SHARE_FIGURES = { regional: "regionalShare", director: "regionalDirectorShare" } as const;
 
 /** One person's role in one city over a month, in whole units of the city's currency. */
 export interface Holding {
@@ -17,6 +17,11 @@ export interface Holding {
   /** The amounts as they were marked, whatever became of their days later. */
   paid: number;
   balance: number;
+}
+
+/** In one of the roles, or in both. Give it holdings of one currency. */
+export function salaryOf(holdings: readonly Holding[], role?: RegionalRole): number {
+  return sumOf(holdings, (holding) => (role && holding.role !== role ? 0 : holding.salary));
 }
 
 /** Of every closed day. It makes none, so it may be asked for every city. */
@@ -64,7 +69,7 @@ export function holdingsIn(city: City, month: string, days: readonly CityDay[] =
     holdingOf(holderOf(city, role));
     for (const day of days) {
       const work = workOn(city, day.date);
-      const [salary, paid] = [day[SHARE_FIGURES[role]], work.payments[role].markedAmount ?? 0];
+      const [salary, paid] = [leaderPay(day, role), work.payments[role].markedAmount ?? 0];
       if (!salary && !paid) continue;
       const holding = holdingOf(earnerOn(work, role));
       holding.salary += salary;

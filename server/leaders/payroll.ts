@@ -8,7 +8,7 @@ import type {
 import { sumOf } from "../../lib/domain/money";
 import type { Holder } from "../cities/holders";
 import { administratorsOf, leaderOf } from "../cities/leaders";
-import { type Holding, regionalHolders } from "../cities/regionals";
+import { type Holding, regionalHolders, salaryOf } from "../cities/regionals";
 import { directorMonth } from "../director/month";
 import type { Call } from "../ground/call";
 import { cityByCode } from "../ground/rights";
@@ -54,7 +54,7 @@ function regionalGroup({ username, account, holdings }: Holder & { holdings: Hol
     const held = holdings.filter((holding) => holding.city === city);
     return {
       title: city.title,
-      salary: sumOf(held, ({ salary }) => salary),
+      salary: salaryOf(held),
       currencyCode: city.currencyCode,
       opening: false,
       regionalAssigned: held.some(({ role }) => role === "regional"),

@@ -1,6 +1,7 @@
 // A city leader's salary: the administrator's share of each day, with what the city's duels won or lost.
 import type { LeaderSalaryDay } from "../../contracts/director";
 import { datesOfMonth } from "../../lib/domain/calendar";
+import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import { oncePerRecord } from "../../lib/once";
@@ -56,9 +57,8 @@ export const salaryMarksOf = cityRecords(() => new Map<string, SalaryMark | unde
 
 const seededPostings = cityRecords(seededCityDuelPostings);
 
-/** The one place that says what a city's leader earns on a day. */
 function earned(work: DayWork, duels: number, booked?: Booked): Earned {
-  const base = financeOf(work, booked).adminShare;
+  const base = leaderPay(financeOf(work, booked), "admin");
   return { base, duels, salary: base + duels };
 }
 

@@ -7,7 +7,7 @@ import type { PayrollReport, PayrollRow, PayslipReport } from "../../contracts/p
 import type { PortalStatsReply, PortalWeekStats } from "../../contracts/portal-today";
 import type { EmployeeMonthAnalytics } from "../../contracts/rating";
 import type { RegionalSummary } from "../../contracts/regional";
-import type { SummaryMonthPayload } from "../../contracts/summary";
+import type { RegionalSalaryMarksRecord, SummaryMonthPayload } from "../../contracts/summary";
 import type { HistoryPageReply } from "../../contracts/work-history";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { payrollRange } from "../../lib/domain/calendar";
@@ -63,6 +63,8 @@ describe.each(CITIES)("a day in %s", (code) => {
         file: await fileRows(`/api/export/summary.csv?city=${code}&month=${month}`),
         region: await read<RegionalSummary>(`/api/reg-summary?month=${month}&date=${month}-01`, REGIONAL[code]),
         director: await read<DirectorSummary>(`/api/dir-summary?month=${month}`),
+        leaders: await read<DirectorPayrollReply>(`/api/dir-payroll?month=${month}`),
+        marks: await read<RegionalSalaryMarksRecord>(`/api/regional-salary-marks?city=${code}&month=${month}`),
       })),
     );
     const monthOf = (date: string) => months[date.startsWith("2026-07") ? 0 : 1];
@@ -72,6 +74,11 @@ describe.each(CITIES)("a day in %s", (code) => {
         const month = monthOf(date);
         const director = cityOf(month?.director.byCity);
         const home = await read<HomeDashboardReply>(`/api/dashboard?date=${date}&fin=1`);
+        const leaderDay = cityOf(month?.leaders.byCity)?.leaderSalaryDays.find((day) => day.date === date);
+        const payoutOf = (kind: string) =>
+          month?.region.regional.salaryTransfers?.find(
+            (payout) => payout.city === code && payout.date === date && payout.kind === kind,
+          )?.amount ?? 0;
         return {
           workday: (await read<WorkDayReply>(`/api/work-day?city=${code}&date=${date}`)).finance,
           summary: month?.summary.days.find((day) => day.date === date),
@@ -79,10 +86,13 @@ describe.each(CITIES)("a day in %s", (code) => {
           region: cityOf(month?.region.regional.summary?.byCity)?.dailyFinance[date],
           home: cityOf(home.cities)?.fin,
           director: { turnover: director?.daily[date], transfer: director?.dailyTransfer[date] },
+          leaders: { salary: (leaderDay?.salaryMinor ?? 0) / 100 },
+          payouts: { regional: payoutOf("regional"), director: payoutOf("director") },
+          marks: { amount: month?.marks.amounts[date] },
         };
       }),
     );
-    const names = ["workday", "summary", "file", "region", "home", "director"] as const;
+    const names = ["workday", "summary", "file", "region", "home", "director", "leaders", "payouts", "marks"] as const;
     places = Object.fromEntries(names.map((name) => [name, days.map((day) => ({ ...day[name] }))]));
   });
 
@@ -104,6 +114,15 @@ describe.each(CITIES)("a day in %s", (code) => {
     { workday: "penalty", summary: "penalty", file: "Штраф", region: "penalty" },
     { workday: "transfer", summary: "transfer", file: "Отправка", region: "transfer", home: "transfer", director: "transfer" },
   ])("$workday", (names) => expectAgreement(places, names));
+
+  test.each([
+    { workday: "adminShare", leaders: "salary" },
+    { workday: "regionalShare", payouts: "regional", marks: "amount" },
+    { workday: "regionalDirectorShare", payouts: "director" },
+  ])("$workday is what a leader is paid for a closed day", (names) => {
+    const ofClosedDays = Object.entries(places).map(([place, days]) => [place, days.slice(0, -1)]);
+    expectAgreement(Object.fromEntries(ofClosedDays), names);
+  });
 });
 
 interface Asked {

@@ -3,11 +3,12 @@ import type { RegionAnalysis, RegionAnalysisCity, RegionAnalysisMonth } from "..
 import { sumCoverage } from "../../lib/domain/analysis";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { changePct, comparedMonths } from "../../lib/domain/compared";
+import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import { type CityMonth as CityWork, cityMonth } from "../analysis/city-month";
 import { ratio } from "../analysis/sheets";
 import { holdsCity, REGIONAL_ROLES } from "../cities/holders";
-import { SHARE_FIGURES } from "../cities/regionals";
+import { salaryOf } from "../cities/regionals";
 import type { Call } from "../ground/call";
 import type { Account, City } from "../ground/world";
 import { openCasesIn } from "../history/centre";
@@ -39,11 +40,11 @@ function reachedPct(taken: number, goal: number): number | null {
 
 /** Of the manager's own shares: theirs are the days ahead in the roles that they have now. */
 function salaryForecast({ city, holdings }: RegionMonth[number], subject: Account, month: string): number {
-  const earned = sumOf(holdings, ({ salary }) => salary);
+  const earned = salaryOf(holdings);
   const roles = REGIONAL_ROLES.filter((role) => holdsCity(subject, city, role));
   const earnedOn = (date: string) => {
     const money = financeOf(workOn(city, date));
-    return sumOf(roles, (role) => money[SHARE_FIGURES[role]]);
+    return sumOf(roles, (role) => leaderPay(money, role));
   };
   return forecastOf(city, payrollRange(month, "month"), earned, earnedOn) ?? earned;
 }
@@ -56,7 +57,6 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
   const monthGoal = plansOf(city, month).target;
   const periods = comparedMonths(month, businessDate(city));
   const [currentSame, prevSame] = [turnover(city, periods?.current), turnover(city, periods?.previous)];
-  const salaryOf = (role: string) => sumOf(holdings, (holding) => (holding.role === role ? holding.salary : 0));
   const today = businessDate(city);
   const row: RegionAnalysisCity = {
     code,
@@ -81,8 +81,8 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
       work.checks.length,
     ),
     revPerExit: ratio(oborot, work.exits),
-    regionalSalary: salaryOf("regional"),
-    regionalDirectorSalary: salaryOf("director"),
+    regionalSalary: salaryOf(holdings, "regional"),
+    regionalDirectorSalary: salaryOf(holdings, "director"),
     checkConsistency: work.consistency,
   };
   return { row, work, salaryForecast: salaryForecast(cityMonths, subject, month) };
@@ -98,7 +98,6 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
   const coverage = sumCoverage(counted.map(({ work }) => ({ timeCoverage: work.coverage })));
   const consistency = counted.map(({ row }) => row.checkConsistency);
   const isCounted = ({ city }: RegionMonth[number]) => city.currencyCode === all[0]?.row.currencyCode;
-  const salaryIn = ({ holdings }: RegionMonth[number]) => sumOf(holdings, ({ salary }) => salary);
   return {
     exits: total(all, (row) => row.exits),
     revPerExit: ratio(
@@ -128,7 +127,9 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
     revenue,
     forecastRevenue: total(counted, (row) => row.forecastRevenue ?? row.oborot),
     // What has left the region brings nothing more.
-    salaryForecast: sumOf(counted, (own) => own.salaryForecast) + sumOf(elsewhere.filter(isCounted), salaryIn),
+    salaryForecast:
+      sumOf(counted, (own) => own.salaryForecast) +
+      salaryOf(elsewhere.filter(isCounted).flatMap(({ holdings }) => holdings)),
     trendPct: changePct(
       total(counted, (row) => row.currentSame),
       total(counted, (row) => row.prevSame),

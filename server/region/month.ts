@@ -8,16 +8,18 @@ import type {
   RegionalSalaryTransfer,
   RegionalShipmentMark,
 } from "../../contracts/regional";
-import type { MoneyFigures, SummaryDay } from "../../contracts/summary";
+import type { MoneyFigures } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
+import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import { earnerOn, holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
-import { type Holding, holdingsIn, mayHaveEarned, SHARE_FIGURES } from "../cities/regionals";
+import { type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/regionals";
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, World } from "../ground/world";
 import { paymentState } from "../summary/payments";
 import { sumsOf, workOn } from "../summary/periods";
+import type { DayMoney } from "../workday/finance";
 import type { Region } from "./scope";
 
 interface CityMonth {
@@ -106,8 +108,6 @@ export function monthSummary(region: RegionMonth, month: string): RegionalMonthS
   };
 }
 
-const ofDirector = ({ role }: Holding) => role === "director";
-
 export function regionalCity({ city, days, holdings }: CityMonth, subject: Account): RegionalCity {
   const { code, id, title, currencyCode } = city;
   const shares = effectiveShares(city);
@@ -118,7 +118,7 @@ export function regionalCity({ city, days, holdings }: CityMonth, subject: Accou
     currencyCode,
     opening: false,
     net: sumOf(days, ({ net }) => net),
-    salary: sumOf(holdings, ({ salary }) => salary),
+    salary: salaryOf(holdings),
     salaryMode: "regional",
     salaryPct: shares.regional,
     adminPct: shares.admin,
@@ -126,7 +126,7 @@ export function regionalCity({ city, days, holdings }: CityMonth, subject: Accou
     regionalAssigned: holdsCity(subject, city, "regional"),
     regionalDirectorAssigned: holdsCity(subject, city, "director"),
     regionalDirectorPct: shares.regionalDirector,
-    regionalDirectorSalary: holdings.find(ofDirector)?.salary ?? 0,
+    regionalDirectorSalary: salaryOf(holdings, "director"),
   };
 }
 
@@ -135,11 +135,11 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
     const holdings = months.flatMap((cityMonth) => cityMonth.holdings);
     return {
       currencyCode,
-      salary: sumOf(holdings, ({ salary }) => salary),
+      salary: salaryOf(holdings),
       paid: sumOf(holdings, ({ paid }) => paid),
       balance: sumOf(holdings, ({ balance }) => balance),
       cities: months.length,
-      regionalDirectorSalary: sumOf(holdings.filter(ofDirector), ({ salary }) => salary),
+      regionalDirectorSalary: salaryOf(holdings, "director"),
       paidTotalsKnown: true,
     };
   });
@@ -154,12 +154,10 @@ export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
   );
 }
 
-type ShareDay = Pick<SummaryDay, "date" | (typeof SHARE_FIGURES)[RegionalRole]>;
-
 /** Nothing for a day on which nothing is due and nothing was done. */
-export function salaryTransfer(city: City, day: ShareDay, kind: RegionalRole): RegionalSalaryTransfer | undefined {
+export function salaryTransfer(city: City, day: DayMoney, kind: RegionalRole): RegionalSalaryTransfer | undefined {
   const { date } = day;
-  const amount = day[SHARE_FIGURES[kind]];
+  const amount = leaderPay(day, kind);
   const payment = paymentState(workOn(city, date).payments[kind], amount);
   const { isMade: paid, isOutdated: invalidated, receipt } = payment;
   if (!amount && !paid && !receipt) return undefined;

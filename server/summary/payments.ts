@@ -2,6 +2,7 @@
 import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
 import { payrollRange } from "../../lib/domain/calendar";
+import { leaderPay } from "../../lib/domain/day-money";
 import { holderOf } from "../cities/holders";
 import type { Call } from "../ground/call";
 import { readMonth, readWhole } from "../ground/fields";
@@ -22,11 +23,11 @@ type Kind = keyof Day["payments"];
 const MAX_RECEIPTS = 10;
 const MOST_PAID = 100_000_000_000;
 
-const KINDS = {
-  shipment: { figure: "transfer", title: "отправка" },
-  regional: { figure: "regionalShare", title: "выплата регионалу" },
-  director: { figure: "regionalDirectorShare", title: "выплата региональному директору" },
-} as const;
+const TITLES = {
+  shipment: "отправка",
+  regional: "выплата регионалу",
+  director: "выплата региональному директору",
+};
 
 const RECEIPT_RULES = {
   maxBytes: 20 * MEGABYTE,
@@ -48,7 +49,8 @@ export function paymentState(payment: Payment, amount: number) {
 }
 
 function amountDue(day: Day | DayWork, kind: Kind): number {
-  return financeOf(day)[KINDS[kind].figure];
+  const money = financeOf(day);
+  return kind === "shipment" ? money.transfer : leaderPay(money, kind);
 }
 
 function payoutKind({ kind }: Body): Kind {
@@ -122,7 +124,7 @@ function mark(call: Call, day: Day, kind: Kind, made: boolean) {
   if (made && kind === "director" && markedAmount === undefined && !receipts.length)
     throw new Refusal(422, "Сначала прикрепи скрин перевода");
   const paid = made ? paidAmount(call.input, amountDue(day, kind)) : undefined;
-  const note = { action: "payment.mark", summary: `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}` };
+  const note = { action: "payment.mark", summary: `${TITLES[kind]} — отметка ${made ? "поставлена" : "снята"}` };
   paymentTrail.changed(call, { day, kind }, note, () => {
     Object.assign(day.payments[kind], { markedAmount: paid, markedBy: made ? call.account.id : undefined });
   });
@@ -133,7 +135,7 @@ function attachReceipt(author: Author, day: Day, kind: Kind, upload: Upload): Pa
   const payment = day.payments[kind];
   if (payment.receipts.length >= MAX_RECEIPTS)
     throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
-  const note = { action: "payment.receipt.upload", summary: `${KINDS[kind].title} — прикреплён чек` };
+  const note = { action: "payment.receipt.upload", summary: `${TITLES[kind]} — прикреплён чек` };
   paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.push(storeFile(author.world, upload)));
   return payment;
 }
@@ -141,7 +143,7 @@ function attachReceipt(author: Author, day: Day, kind: Kind, upload: Upload): Pa
 function removeReceipt(author: Author, day: Day, kind: Kind, fileId: unknown): Payment {
   const payment = day.payments[kind];
   const place = payment.receipts.findIndex(({ id }) => id === fileId);
-  const note = { action: "payment.receipt.delete", summary: `${KINDS[kind].title} — удалён чек` };
+  const note = { action: "payment.receipt.delete", summary: `${TITLES[kind]} — удалён чек` };
   if (place >= 0) paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.splice(place, 1));
   return payment;
 }

@@ -2,9 +2,10 @@
 import type { AddonSaleLine, AddonTotals } from "../../contracts/addons";
 import type { MoneyFigures } from "../../contracts/summary";
 import type { WorkDayFinance } from "../../contracts/workday-api";
+import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
-import { commissionMinor, referralBonus, shareOfNet, shiftSalary, trainerShare } from "../../lib/domain/salary";
+import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { Actor, City, Terms } from "../ground/world";
@@ -105,26 +106,14 @@ export function workOf(day: Day): DayWork {
 /** The books are read anew on every call: an expense also changes the money of a closed day. */
 export function financeOf(day: Day | DayWork, booked: Booked = bookedOn(day.city, day.date)): DayMoney {
   const { date, shares, ofShifts } = "ofShifts" in day ? day : workOf(day);
-  const sum = ofShifts.baseSum + ofShifts.addonSales;
-  const photoSalary = ofShifts.basePhotoSalary + ofShifts.addonSalary;
-  const net = sum - photoSalary - ofShifts.traineeSalary - ofShifts.referralBonus - ofShifts.bonus - booked.expense;
-  const adminShare = shareOfNet(net, shares.admin);
-  const regionalShare = shareOfNet(net, shares.regional);
-  const regionalDirectorShare = shareOfNet(net, shares.regionalDirector);
-  return {
-    date,
-    sum,
+  const money = {
+    sum: ofShifts.baseSum + ofShifts.addonSales,
     ...ofShifts,
     addonCompany: ofShifts.addonSales - ofShifts.addonSalary,
-    photoSalary,
+    photoSalary: ofShifts.basePhotoSalary + ofShifts.addonSalary,
     ...booked,
-    net,
-    adminShare,
-    regionalShare,
-    regionalDirectorEnabled: shares.regionalDirector > 0,
-    regionalDirectorShare,
-    transfer: net - adminShare - regionalShare - regionalDirectorShare - booked.adExpense + booked.penalty,
   };
+  return { date, ...money, ...divideDay(money, shares), regionalDirectorEnabled: shares.regionalDirector > 0 };
 }
 
 /** The same numbers under the workday's names. */

@@ -47,7 +47,7 @@ function cityHtml(
   const day: Partial<RegionalFinance> = dailyFinance[date] ?? {};
   const rights = paymentRights(region);
   const amount = (value: number | undefined) => moneyOrDash(value, currencyCode);
-  const salary = { city, date, currencyCode, amount: regionalSalaryOf(regional, city, day) };
+  const salary = { city, date, currencyCode, amount: regionalSalaryOf(regional, city, dailyFinance[date]) };
   const areShiftsRead = region.holdsWorkdaysOf(date);
   const workday = areShiftsRead ? regional.workdays?.find((row) => row.city === city) : undefined;
   const shifts = workday?.shifts ?? [];

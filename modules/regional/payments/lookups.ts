@@ -1,11 +1,7 @@
 // A day's transfer to the company and its payouts. What was never marked has no row, and reads as not made yet.
 import type { RegionalRole } from "../../../contracts/network-today";
-import type {
-  RegionalFinance,
-  RegionalRecord,
-  RegionalSalaryTransfer,
-  RegionalShipmentMark,
-} from "../../../contracts/regional";
+import type { RegionalRecord, RegionalSalaryTransfer, RegionalShipmentMark } from "../../../contracts/regional";
+import { type LeaderShares, leaderPay } from "../../../lib/domain/day-money";
 import { sumOf } from "../../../lib/domain/money";
 
 export function transferFor(
@@ -36,12 +32,10 @@ export function kindOf({ kind }: { kind?: RegionalRole }): RegionalRole {
   return kind ?? "regional";
 }
 
-type Shares = Partial<Pick<RegionalFinance, "adminShare" | "regionalShare">>;
-
 /** While a city is opening, its manager earns the administrator's share. */
-export function regionalSalaryOf({ cities }: RegionalRecord, city: string, day: Shares | undefined): number {
+export function regionalSalaryOf({ cities }: RegionalRecord, city: string, day: LeaderShares | undefined): number {
   const isOpening = cities.some(({ code, opening }) => code.toLowerCase() === city.toLowerCase() && opening);
-  return (isOpening ? day?.adminShare : day?.regionalShare) ?? 0;
+  return day ? leaderPay(day, isOpening ? "admin" : "regional") : 0;
 }
 
 /** Over the cities of one currency: of a date, or of the whole month. */

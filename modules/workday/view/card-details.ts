@@ -3,6 +3,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { isNarrowScreen } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { netOf } from "../../../lib/domain/day-money";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { maxHref, telHref } from "../../../lib/domain/phone";
@@ -12,7 +13,7 @@ import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../c
 import { isLacking } from "../closing/lacks";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { mobileSelectField, mobileTextField } from "./detail-fields";
-import { shiftMoney, wholeUnits } from "./figures";
+import { moneyOf } from "./figures";
 import { planColumnHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { referralHtml } from "./referral";
@@ -126,15 +127,14 @@ const empCardHtml = ({ id }: WorkdayRow) =>
   html`<a class="btn btn-quiet btn-sm beta-empcard" role="button" tabindex="0" data-beta-empcard="${id}">${icon("contact")}Карточка</a>`;
 
 function footHtml(row: WorkdayRow): Html {
-  const { takings, salary, trainer, referral, net } = shiftMoney(row);
-  const { totals } = addonShiftData(row);
-  const [addonGross, addonSalary] = [wholeUnits(totals.gross_minor), wholeUnits(totals.commission_minor)];
+  const money = moneyOf([row], addonShiftData(row).totals);
+  const { sum, photoSalary, traineeSalary, referralBonus } = money;
   return html`<footer class="beta-details-foot">
-    ${statHtml("Оборот", "turnover", takings + addonGross)}
-    ${statHtml("ЗП", "totalSalary", salary + addonSalary + referral)}
-    ${referral > 0 && statHtml("Из них рефереру", "referralBonus", referral)}
-    ${trainer > 0 && statHtml("Стажировщику", "traineeSalary", trainer)}
-    ${statHtml("Чистыми", "net", net + addonGross - addonSalary)}
+    ${statHtml("Оборот", "turnover", sum)}
+    ${statHtml("ЗП", "totalSalary", photoSalary + referralBonus)}
+    ${referralBonus > 0 && statHtml("Из них рефереру", "referralBonus", referralBonus)}
+    ${traineeSalary > 0 && statHtml("Стажировщику", "traineeSalary", traineeSalary)}
+    ${statHtml("Чистыми", "net", netOf({ ...money, expense: 0 }))}
     ${empCardHtml(row)}
     ${
       mayEdit() &&

@@ -1,3 +1,4 @@
+import type { AddonTotals } from "../../../contracts/addons";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
 import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
@@ -23,26 +24,18 @@ export function typedAmount(text: string): number {
   return isMoneyText(text) ? parseMoney(text) : 0;
 }
 
-/** Each amount is rounded for its own shift, as the server does before it sums them. */
-export function shiftMoney(row: WorkdayRow) {
-  const takings = takingsOf(row);
+/** What the shifts and their add-on sales bring and cost. Each shift's amounts are rounded by themselves, as on the server. */
+export function moneyOf(rows: readonly WorkdayRow[], { gross_minor, commission_minor }: AddonTotals) {
   const rates = state.dayRates ?? state.salaryRates;
-  const salary = Math.round(shiftSalary(row.status, takings, rates));
-  const trainer = Math.round(trainerShare({ status: row.status, trainer: row.trainee }, takings, rates));
-  const referral = referralBonus(row, takings);
-  const net = takings - salary - trainer - referral - typedAmount(row.bonus);
-  return { takings, salary, trainer, referral, net };
-}
-
-/** The rows' sums, without add-on sales. */
-export function dayMoney(): ReturnType<typeof shiftMoney> {
-  const shifts = state.rows.map(shiftMoney);
+  const shifts = rows.map((row) => ({ row, takings: takingsOf(row) }));
+  const total = (amountOf: (row: WorkdayRow, takings: number) => number) =>
+    sumOf(shifts, ({ row, takings }) => Math.round(amountOf(row, takings)));
   return {
-    takings: sumOf(shifts, (shift) => shift.takings),
-    salary: sumOf(shifts, (shift) => shift.salary),
-    trainer: sumOf(shifts, (shift) => shift.trainer),
-    referral: sumOf(shifts, (shift) => shift.referral),
-    net: sumOf(shifts, (shift) => shift.net),
+    sum: total((_row, takings) => takings) + wholeUnits(gross_minor),
+    photoSalary: total((row, takings) => shiftSalary(row.status, takings, rates)) + wholeUnits(commission_minor),
+    traineeSalary: total(({ status, trainee: trainer }, takings) => trainerShare({ status, trainer }, takings, rates)),
+    referralBonus: total(referralBonus),
+    bonus: total((row) => typedAmount(row.bonus)),
   };
 }
 

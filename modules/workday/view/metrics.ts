@@ -7,7 +7,7 @@ import { takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { elements, state } from "../page";
-import { dayMoney, typedAmount } from "./figures";
+import { typedAmount } from "./figures";
 import { repaintIsComing } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 import { previewFinance } from "./strip-data";
@@ -21,7 +21,7 @@ export function renderMetrics(): void {
   if (repaintIsComing()) return;
   const { rows } = state;
   const { formatMoney } = globals;
-  const day = dayMoney();
+  const takings = sumOf(rows, takingsOf);
   const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
   const plan = typedAmount(state.plan);
   const finance = workdayConfirmedFinance() ?? previewFinance();
@@ -31,19 +31,19 @@ export function renderMetrics(): void {
   const read = workdayReadPresentation();
   const show = (element: Element | undefined, text: string) => paintText(element, textOrDash(text, read));
   show(elements.metricPlan, formatMoney(plan));
-  show(elements.metricRevenue, formatMoney(day.takings));
+  show(elements.metricRevenue, formatMoney(takings));
   show(elements.metricChecks, `${rows.filter((row) => takingsOf(row) > 0).length} со сбором`);
   show(elements.metricExits, String(rows.length));
   if (show(elements.metricLevels, levels.join(" · "))) {
     elements.metricLevels.setAttribute("title", textOrDash(levels.join(" · "), read));
   }
   show(elements.metricHours, formatDuration(hours));
-  show(elements.metricRate, `${formatMoney(hours && day.takings / hours)} / час`);
-  show(elements.metricAverage, formatMoney(rows.length && day.takings / rows.length));
+  show(elements.metricRate, `${formatMoney(hours && takings / hours)} / час`);
+  show(elements.metricAverage, formatMoney(rows.length && takings / rows.length));
   show(elements.metricNet, formatMoney(finance.net));
   show(elements.metricPayroll, payrollText(payroll));
-  show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(day.takings)}`);
-  show(elements.planProgress, plan > 0 ? `${Math.round((day.takings / plan) * 100)}% выполнено` : "не задан");
+  show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(takings)}`);
+  show(elements.planProgress, plan > 0 ? `${Math.round((takings / plan) * 100)}% выполнено` : "не задан");
 }
 
 export function updateLabels(): void {

@@ -1,11 +1,11 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
+import { divideDay, netOf } from "../../../lib/domain/day-money";
 import { sumOf } from "../../../lib/domain/money";
-import { shareOfNet } from "../../../lib/domain/salary";
 import { planTone } from "../../../lib/domain/shift-figures";
 import { isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { host, state } from "../page";
-import { dayMoney, displayHours, typedAmount, wholeUnits } from "./figures";
+import { displayHours, moneyOf, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 /** «12,5% чистой»: the configured fraction, else the part of the net that the share really is. */
@@ -33,31 +33,17 @@ function sharesOfDay() {
 
 /** The day's finance as the server will count it from the rows on this device. */
 export function previewFinance(): DayFinance {
-  const rows = dayMoney();
-  const addons = state.addonDay.totals;
+  const { sum, ...pay } = moneyOf(state.rows, state.addonDay.totals);
   // No row changes these, so they stay as the server last counted them.
   const { expense = 0, adExpense = 0, penalty = 0, regionalDirectorEnabled } = countedFinance();
-  const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor) - expense;
-  const own = {
-    net,
-    photoSalary: rows.salary + wholeUnits(addons.commission_minor),
-    traineeSalary: rows.trainer,
-    referralBonus: rows.referral,
-  };
-  const shares = sharesOfDay();
-  if (typeof shares.admin !== "number") return own;
-
-  const shareOf = (fraction: number | null | undefined) => shareOfNet(net, fraction ?? 0);
-  const adminShare = shareOf(shares.admin);
-  const regionalShare = shareOf(shares.regional);
-  const regionalDirectorShare = shareOf(shares.regionalDirector);
+  const day = { sum, ...pay, expense, adExpense, penalty };
+  const { admin, regional, regionalDirector } = sharesOfDay();
+  if (typeof admin !== "number") return { ...pay, net: netOf(day) };
+  const shares = { admin, regional: regional ?? 0, regionalDirector: regionalDirector ?? 0 };
   return {
-    ...own,
-    adminShare,
-    regionalShare,
-    regionalDirectorShare,
-    regionalDirectorEnabled: regionalDirectorEnabled ?? Boolean(shares.regionalDirector),
-    transfer: net - adminShare - regionalShare - regionalDirectorShare - adExpense + penalty,
+    ...pay,
+    ...divideDay(day, shares),
+    regionalDirectorEnabled: regionalDirectorEnabled ?? Boolean(regionalDirector),
   };
 }
 
