@@ -2,20 +2,18 @@
 import type { MoneyFigures } from "../../contracts/summary";
 import { shareOfNet } from "./salary";
 
-type Figures<Name extends keyof MoneyFigures> = Pick<MoneyFigures, Name>;
-type NetParts = Figures<"sum" | "photoSalary" | "traineeSalary" | "referralBonus" | "bonus" | "expense">;
-export type LeaderShares = Figures<"adminShare" | "regionalShare" | "regionalDirectorShare">;
+type NetParts = Pick<MoneyFigures, "sum" | "photoSalary" | "traineeSalary" | "referralBonus" | "bonus" | "expense">;
+type DayParts = NetParts & Pick<MoneyFigures, "adExpense" | "penalty">;
+type Fractions = Record<"admin" | "regional" | "regionalDirector", number>;
+export type LeaderShares = Pick<MoneyFigures, "adminShare" | "regionalShare" | "regionalDirectorShare">;
 
 /** «Чистая» of a day or of a single shift: the turnover less all pay and the expenses, but not the advertising. */
 export function netOf({ sum, photoSalary, traineeSalary, referralBonus, bonus, expense }: NetParts): number {
   return sum - photoSalary - traineeSalary - referralBonus - bonus - expense;
 }
 
-/** The net, what each leader gets of it, and «Отправка», which goes to the company. `shares` are fractions of the net. */
-export function divideDay(
-  day: NetParts & Figures<"adExpense" | "penalty">,
-  shares: { admin: number; regional: number; regionalDirector: number },
-): LeaderShares & Figures<"net" | "transfer"> {
+/** The net, what each leader gets of it, and «Отправка», which goes to the company. */
+export function divideDay(day: DayParts, shares: Fractions) {
   const net = netOf(day);
   const adminShare = shareOfNet(net, shares.admin);
   const regionalShare = shareOfNet(net, shares.regional);

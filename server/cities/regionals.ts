@@ -16,7 +16,6 @@ export interface Holding {
   salary: number;
   /** The amounts as they were marked, whatever became of their days later. */
   paid: number;
-  balance: number;
 }
 
 /** In one of the roles, or in both. Give it holdings of one currency. */
@@ -62,7 +61,7 @@ export function holdingsIn(city: City, month: string, days: readonly CityDay[] =
   return REGIONAL_ROLES.flatMap((role) => {
     const holdings = new Map<string, Holding>();
     function holdingOf(holder: Holder): Holding {
-      const known = holdings.get(holder.username) ?? { city, role, holder, salary: 0, paid: 0, balance: 0 };
+      const known = holdings.get(holder.username) ?? { city, role, holder, salary: 0, paid: 0 };
       holdings.set(holder.username, known);
       return known;
     }
@@ -74,7 +73,6 @@ export function holdingsIn(city: City, month: string, days: readonly CityDay[] =
       const holding = holdingOf(earnerOn(work, role));
       holding.salary += salary;
       holding.paid += paid;
-      holding.balance += salary - paid;
     }
     return [...holdings.values()];
   });

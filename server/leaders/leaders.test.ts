@@ -48,7 +48,7 @@ test("the cards are sums of the cities' own shares, each in its currency", async
     );
   }
   const [, second] = regionalHolders(server.world, MONTH);
-  expect(second?.holdings.map(({ city, role, paid, balance }) => [city.code, role, paid > 0, balance > 0])).toEqual([
+  expect(second?.holdings.map(({ city, role, paid, salary }) => [city.code, role, paid > 0, salary > paid])).toEqual([
     ["primorsk", "director", true, true],
     ["kedrovsk", "regional", true, true],
     ["aksai", "regional", true, true],

@@ -133,11 +133,12 @@ export function regionalCity({ city, days, holdings }: CityMonth, subject: Accou
 export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
   return byCurrency(region, ({ city }) => city).map(([currencyCode, months]) => {
     const holdings = months.flatMap((cityMonth) => cityMonth.holdings);
+    const [salary, paid] = [salaryOf(holdings), sumOf(holdings, (holding) => holding.paid)];
     return {
       currencyCode,
-      salary: salaryOf(holdings),
-      paid: sumOf(holdings, ({ paid }) => paid),
-      balance: sumOf(holdings, ({ balance }) => balance),
+      salary,
+      paid,
+      balance: salary - paid,
       cities: months.length,
       regionalDirectorSalary: salaryOf(holdings, "director"),
       paidTotalsKnown: true,
@@ -158,8 +159,7 @@ export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
 export function salaryTransfer(city: City, day: DayMoney, kind: RegionalRole): RegionalSalaryTransfer | undefined {
   const { date } = day;
   const amount = leaderPay(day, kind);
-  const payment = paymentState(workOn(city, date).payments[kind], amount);
-  const { isMade: paid, isOutdated: invalidated, receipt } = payment;
+  const { isMade: paid, isOutdated: invalidated, receipt } = paymentState(workOn(city, date).payments[kind], amount);
   if (!amount && !paid && !receipt) return undefined;
   const row = { city: city.code, date, kind, amount, currencyCode: city.currencyCode };
   return { ...row, paid, receipt, invalidated, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
