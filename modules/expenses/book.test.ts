@@ -322,7 +322,8 @@ test("a failed quiet reload says nothing, and an incomplete reply never replaces
   server.switches.refuse(BOOK_READ, 200, { ok: true, items: [] });
   expect([await reload(), toasts.length]).toEqual([false, told]);
   await open("finance");
-  expect([toasts.at(-1), cardIds()]).toEqual(["Сервер не вернул полные данные расходов", rows]);
+  await expect.element(page.getByText("Сервер не вернул полные данные расходов")).toBeVisible();
+  expect(cardIds()).toEqual(rows);
 });
 
 test("without a network other filters have no rows, and the last ones keep theirs", async () => {

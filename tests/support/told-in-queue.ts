@@ -26,7 +26,7 @@ function valuesIn(value: unknown): string[] {
   return typeof value === "object" ? Object.values(value).flatMap(valuesIn) : [String(value)];
 }
 
-/** When each write was first stored. */
+/** When each write was first stored; 0 without a network. */
 const storedAt = new Map<unknown, number>();
 const vain = new Set<string>();
 
@@ -43,7 +43,7 @@ export function noteMessage(message: string, isHealthy: boolean): void {
 }
 
 function look(entry: OutboxEntry): void {
-  if (!storedAt.has(entry.id)) storedAt.set(entry.id, Date.now());
+  if (!storedAt.has(entry.id)) storedAt.set(entry.id, navigator.onLine ? Date.now() : 0);
   const { expectedCurrent, expectedNote, ...own } = entry.body;
   const before = new Set(valuesIn(expectedCurrent));
   const values = new Set(valuesIn(own).filter((value) => !before.has(value)));

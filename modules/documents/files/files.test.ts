@@ -52,7 +52,9 @@ test("three files arrive once each, byte for byte, though a reply was lost", asy
   server.switches.dropReply({ ...UPLOAD, times: 1 });
   const files = ["Первый.txt", "Второй.txt", "Третий.txt"].map((name) => textFile(name, `Текст: ${name}`));
   await globals.docsUploadFiles(files);
-  expect(toasts.at(-1)).toBe("Сохранено для отправки: 3. Загрузка продолжится автоматически при связи.");
+  await expect
+    .poll(() => toasts.at(-1), { timeout: 10_000 })
+    .toBe("Сохранено для отправки: 3. Загрузка продолжится автоматически при связи.");
   await expect.poll(() => server.switches.requests(UPLOAD).length).toBeGreaterThan(0);
   await expect
     .poll(async () => {

@@ -7,6 +7,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { tellEnding } from "../../../lib/screen/ending";
 import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
 import { createUploads, uploadsHtml } from "../../../lib/screen/files/uploads";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
@@ -50,6 +51,8 @@ export function createUploading(drive: Drive): Uploading {
   /** Of this run, by address: one answer serves all its files. */
   let capabilities = new Map<string, Promise<DocumentCapability>>();
   let saved: File[] = [];
+  /** Of the last that was saved. */
+  let lastKey = "";
   let waiting: readonly FollowedWrite[] = [];
   /** The server did not take them where they were to go. The device may hold the only copy. */
   let refused: readonly Refused[] = [];
@@ -65,7 +68,10 @@ export function createUploading(drive: Drive): Uploading {
       const capability = capabilities.get(url) ?? readCapability(drive, target);
       capabilities.set(url, capability);
       const outcome = await sendFile(file, key, target, await capability);
-      if (outcome.kind === "queued" || outcome.kind === "accepted") saved.push(file);
+      if (outcome.kind === "queued" || outcome.kind === "accepted") {
+        saved.push(file);
+        lastKey = key;
+      }
       return outcome;
     },
     changed: paint,
@@ -111,7 +117,8 @@ export function createUploading(drive: Drive): Uploading {
     const queued = `Сохранено для отправки: ${count}. Загрузка продолжится автоматически при связи.`;
     const problems = [...new Set(uploads.waiting.map(({ error }) => error))];
     const success = count > 0 && (isQueued() ? queued : direct);
-    host.toast([success, ...problems].filter(Boolean).join(" · "), problems.length ? "error" : "success");
+    if (count && isQueued() && !problems.length) void tellEnding(host, lastKey, { done: direct, waits: queued });
+    else host.toast([success, ...problems].filter(Boolean).join(" · "), problems.length ? "error" : "success");
     // What went through the outbox shows in the listing by its receipt.
     if (count && !isQueued()) await drive.reload();
     return saved;
