@@ -25,8 +25,8 @@ export function createCashPaceTab(analysis: Analysis): Tab {
   const [head, controlsPlace, notice, content] = [place("panel analysis-pace-head"), place(), place(), place("stack")];
   patch(
     head,
-    html`<div><h3 class="title">Темп кассы · доступные города</h3>
-      <p class="note">Факт против истории и цели; выбранный город подсвечен</p></div>`,
+    html`<h3 class="sr-only">Темп кассы · доступные города</h3>
+      <p class="note">Факт против истории и цели; выбранный город подсвечен</p>`,
   );
   head.append(controlsPlace);
 

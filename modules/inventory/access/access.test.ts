@@ -18,7 +18,7 @@ async function openBlock(login: string) {
 test("the settings' block opens any city, and a switch that failed or was thought better of stands as before", async () => {
   const { server, toasts } = await openBlock("owner");
   const total = document.querySelectorAll(`${BLOCK} .switch`).length;
-  expect(textOf(`${BLOCK} header`)).toContain(`${total - 1} открыто · 1 закрыто`);
+  expect(textOf(`${BLOCK} summary`)).toContain(`${total - 1} открыто · 1 закрыто`);
   expect(textOf(BLOCK)).toContain("по умолчанию");
 
   click(CLOSED);
@@ -39,7 +39,7 @@ test("the settings' block opens any city, and a switch that failed or was though
   click("#confirmOkBtn");
   await expect.poll(() => toasts.at(-1)).toBe("Инвентаризация открыта · Заречье");
   await expect.poll(() => at<HTMLInputElement>(`${CLOSED}:enabled`)?.checked).toBe(true);
-  expect(textOf(`${BLOCK} header`)).toContain(`${total} открыто · 0 закрыто`);
+  expect(textOf(`${BLOCK} summary`)).toContain(`${total} открыто · 0 закрыто`);
 });
 
 test("who may not switch has no block", async () => {

@@ -2,6 +2,7 @@
 import { defineEntry } from "../../../lib/define-entry";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { brWhen } from "../../../lib/domain/moments";
@@ -40,12 +41,14 @@ export default defineEntry({
       patch(
         section,
         cities
-          ? html`<div class="panel inv-access">
-              <header class="inv-access-head"><div><small class="caption">Инвентаризация</small><h3>Доступ по городам</h3></div>
-                <span class="note">${opened} <span>открыто</span> · ${cities.length - opened} <span>закрыто</span></span></header>
-              <p class="note">Закрытый город не даёт менять склад, выдачу и списание. Перевести технику в ремонт можно всегда.</p>
-              <div class="inv-access-cities">${cities.map(cityHtml)}</div>
-            </div>`
+          ? html`<details class="panel">
+              <summary class="panel-head"><h3><span>Инвентаризация</span> · <span>Доступ по городам</span></h3>
+                <span class="note">${opened} <span>открыто</span> · ${cities.length - opened} <span>закрыто</span></span>${icon("chevron-down", "fold-mark")}</summary>
+              <div class="inv-access">
+                <p class="note">Закрытый город не даёт менять склад, выдачу и списание. Перевести технику в ремонт можно всегда.</p>
+                <div class="inv-access-cities">${cities.map(cityHtml)}</div>
+              </div>
+            </details>`
           : html``,
       );
     }

@@ -5,8 +5,6 @@ import { leaderOf } from "../../../server/cities/leaders";
 import { cityByCode } from "../../../server/ground/rights";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
-const post = (name: string) => find(`#cityAppointments [data-key="${name}"]`);
-
 /** Answers what was asked first. */
 async function appoint(name: string, person: string): Promise<string | null> {
   await userEvent.selectOptions(find(`#cityAppointments [data-key="${name}"] select`), person);
@@ -22,8 +20,9 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
   const city = cityByCode(server.world, "kedrovsk");
   find("#usersTabBtn").click();
   await page.getByLabelText("Показать аккаунты города").selectOptions("Кедровск");
-  await expect.poll(() => document.querySelector('[data-key="leader"] select')).not.toBeNull();
-  expect(post("leader").textContent).toContain("Никто не назначен");
+  const summary = find("#cityAppointments summary");
+  await expect.poll(() => summary.textContent).toContain("Руководитель города: Никто не назначен");
+  summary.click();
   const { id: tgId } = server.account("regional2");
   await server.api("director").post("/api/director/city-leader", { city: city.code, tgId });
   await appoint("leader", "Инна Ракитина");

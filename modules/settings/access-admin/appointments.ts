@@ -4,8 +4,9 @@ import type { CityRecord } from "../../../contracts/city";
 import type { LeaderPayrollRow } from "../../../contracts/director";
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
@@ -71,6 +72,11 @@ function holderPosts(city: CityRecord, accounts: readonly AccountAccess[]): Post
   });
 }
 
+function holderHtml({ label, holder, candidates }: Post): Html {
+  const name = candidates.find(({ value }) => value === holder)?.name;
+  return html`<span>${label}</span>: ${name ? typed(name) : html`<span>Никто не назначен</span>`}`;
+}
+
 function postHtml({ name, label, holder, candidates }: Post): Html {
   if (!candidates.length)
     return html`<div class="field" data-key="${name}"><span class="field-label">${label}</span><span class="note">В команде города нет администратора. Сначала дай кому-нибудь доступ к городу.</span></div>`;
@@ -91,6 +97,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
   const elements = findElements({
     cityAppointments: "element",
     cityAppointmentsCity: "element",
+    cityAppointmentsHolders: "element",
     cityAppointmentsNotice: "element",
     cityAppointmentsBody: "element",
   });
@@ -121,6 +128,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
   function render(): void {
     elements.cityAppointments.hidden = !host.state.cities.some(({ code }) => code === shownCity);
     paint(elements.cityAppointmentsCity, html`${cityTitle(host.state.cities, shownCity)}`);
+    patch(elements.cityAppointmentsHolders, dotted(posts().map(holderHtml)));
     patch(elements.cityAppointmentsBody, html`${posts().map(postHtml)}`);
   }
 
