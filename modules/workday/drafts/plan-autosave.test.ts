@@ -3,14 +3,14 @@ import { planAt } from "../../../server/day-plan/plan.fixture";
 import { MISHAPS } from "../line.fixture";
 import { startEvening, VERA } from "../workday.fixture";
 
-test("typing sends one write, and an edit during it one more, never a half-typed sum", async () => {
+test.each([300, 1000])("an edit during a write is sent once, whole, also after a pause of %i ms", async (pauseMs) => {
   const { open, clock } = startEvening();
   const page = await open();
   page.line.nextWrite({ lateByMs: 3000 });
   for (const [text, pause] of [
     ["6", 300],
-    ["60 000", 3500],
-    ["6", 300],
+    ["60 000", 3700 - pauseMs],
+    ["6", pauseMs],
     ["61", 300],
     ["61 000", 10_000],
   ] as const) {
@@ -52,35 +52,78 @@ test("a stuck write that lands after the old amount was typed back is told of, a
   expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([50_000, false]);
 });
 
-test.each(["the server's refusal", "a read", "a reload", "the newer revision after a deletion"])(
-  "a colleague's plan, met by %s, is named and never passed over",
-  async (way) => {
-    const { open, clock, serverDay } = startEvening();
-    const colleague = await open({ login: "admin" });
-    let page = await open();
-    colleague.typePlan("55000");
-    await colleague.flush();
-    if (way.endsWith("deletion")) {
-      page.line.mishapOf = ({ method }) => (method === "GET" ? { lateByMs: 3000 } : undefined);
-      await clock.until(page.screen.deleteRow(page.row(VERA).id));
-    }
-    page.typePlan("60000");
-    if (way === "a read") await page.merge();
-    if (way === "a reload") {
-      page.close();
-      page = await open({ device: page.device });
-    }
-    page.startTicking();
-    await clock.pass(30_000);
-    expect([await page.flush(), page.state.plan, page.seen.badge]).toEqual([false, "60000", "error"]);
-    expect(page.seen.errors).toEqual([expect.stringContaining("на сервере 55\u00a0000\u00a0₽")]);
-    expect((await serverDay()).day.plan).toBe(55_000);
+test.each([
+  "the server's refusal",
+  "a read",
+  "a read between two keys",
+  "a reload",
+  "the newer revision after a deletion",
+])("a colleague's plan, met by %s, is named and never passed over", async (way) => {
+  const { open, clock, serverDay } = startEvening();
+  const colleague = await open({ login: "admin" });
+  let page = await open();
+  colleague.typePlan("55000");
+  await colleague.flush();
+  if (way.endsWith("deletion")) {
+    page.line.mishapOf = ({ method }) => (method === "GET" ? { lateByMs: 3000 } : undefined);
+    await clock.until(page.screen.deleteRow(page.row(VERA).id));
+  }
+  if (way.endsWith("keys")) {
+    page.typePlan("60");
+    await page.merge();
+  }
+  page.typePlan("60000");
+  if (way === "a read") await page.merge();
+  if (way === "a reload") {
+    page.close();
+    page = await open({ device: page.device });
+  }
+  page.startTicking();
+  await clock.pass(30_000);
+  expect([await page.flush(), page.state.plan, page.seen.badge]).toEqual([false, "60000", "error"]);
+  expect(page.seen.errors).toEqual([expect.stringContaining("на сервере 55\u00a0000\u00a0₽")]);
+  expect((await serverDay()).day.plan).toBe(55_000);
 
-    page.typePlan("60 000");
-    await clock.pass(5000);
-    expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([60_000, false]);
-  },
-);
+  page.typePlan("60 000");
+  await clock.pass(5000);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([60_000, false]);
+});
+
+test("a plan typed over the device's old copy of the day passes over no colleague's", async () => {
+  const { open, clock, serverDay } = startEvening();
+  const body = { ...(await serverDay()), offlineSavedAt: 1 };
+  const { device, ...before } = await open();
+  before.typePlan("50000");
+  await before.flush();
+  before.close();
+  const colleague = await open({ login: "admin" });
+  colleague.typePlan("55000");
+  await colleague.flush();
+
+  const page = await open({ device, unloaded: true });
+  page.line.mishapOf = ({ method }) => (method === "GET" ? { status: 200, body } : undefined);
+  await clock.until(page.screen.loadWorkDay());
+  page.typePlan("60000");
+  await clock.pass(3000);
+  page.line.heal();
+  await page.merge();
+  expect([(await serverDay()).day.plan, page.state.plan]).toEqual([55_000, "60000"]);
+  expect(page.seen.errors.at(-1)).toContain("на сервере 55\u00a0000\u00a0₽");
+});
+
+test("a plan whose write outlives the profile that it began with still leaves", async () => {
+  const { open, clock, serverDay } = startEvening();
+  const page = await open();
+  page.startTicking();
+  page.line.nextWrite({ lateByMs: 3000 });
+  page.typePlan("60000");
+  await clock.pass(1500);
+  page.state.profile = structuredClone(page.state.profile);
+  await clock.pass(5000);
+  page.typePlan("61000");
+  await clock.pass(10_000);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWorkdayWrites()]).toEqual([61_000, false]);
+});
 
 test("a tab that only looks on follows the plan that the same person saves in another", async () => {
   const { open, clock } = startEvening();

@@ -89,7 +89,8 @@ export function createPlanAutosave(context: WorkdayContext) {
     context.clearTimer(timer);
     timer = context.setTimer(() => {
       timer = undefined;
-      if (state.route === "today") void savePlan(isCurrent);
+      // Behind another write its turn comes later, and somebody may be typing again.
+      if (state.route === "today") void savePlan(isCurrent, () => timer === undefined);
     }, ms);
   }
 
@@ -113,9 +114,9 @@ export function createPlanAutosave(context: WorkdayContext) {
   }
 
   /** What is typed while it is on its way leaves by the next one. */
-  function savePlan(isCurrent = context.captureWriteOwner()): Promise<unknown> {
+  function savePlan(isCurrent = context.captureWriteOwner(), isWhole = () => true): Promise<unknown> {
     return inTurn(async () => {
-      if (!isCurrent() || !isWritable()) return;
+      if (!isCurrent() || !isWritable() || !isWhole()) return;
       if (mustLeave(plan)) {
         await write(state.plan, isCurrent);
         view.refreshSummary();
@@ -128,15 +129,16 @@ export function createPlanAutosave(context: WorkdayContext) {
   async function write(text: string, isCurrent: StillCurrent): Promise<void> {
     try {
       const answer = await send(text, isCurrent);
-      if (answer && isCurrent()) await takeAnswer(text, answer);
+      if (!answer) return;
+      if (isCurrent()) await takeAnswer(text, answer);
+      else take({ kind: "failed", text });
     } catch (error) {
       const isFinal = !(error instanceof TransientError);
       const isOffline = !isFinal && isCutOff();
       // The draft is named only once a killed browser would still have it.
       if (isOffline) await context.draftsKept();
-      if (!isCurrent()) return;
       const message = isOffline ? NO_LINE : errorMessage(error, "Не удалось сохранить план дня");
-      take({ kind: "failed", text, trouble: message, isFinal });
+      take({ kind: "failed", text, trouble: isCurrent() ? message : undefined, isFinal });
       if (plan.stage === "typed" && plan.trouble && !isOffline) sendIn(retryPauseMs(plan.failures));
     }
   }

@@ -31,6 +31,11 @@ const CASES: Record<string, [Plan, PlanEvent, Partial<Plan>][]> = {
     [plan("queued", "61000", { command }), typed, { stage: "typed", typedAt: 1 }],
     [plan("typed", "60 000", { command }), typed, { stage: "queued", typedAt: 1 }],
   ],
+  "what is typed answers only a plan that its person has seen": [
+    [plan("conflict", "60", { typedAt: 1000 }), { kind: "typed", at: 1300 }, { typedAt: 1300 }],
+    [plan("conflict", "60", { typedAt: 1000 }), { kind: "typed", at: 4000 }, { stage: "typed", typedAt: 4000 }],
+    [plan("recovered", "7"), typed, { stage: "typed", typedAt: 1, base: 0, revision: 0 }],
+  ],
   "an answer is about what was sent": [
     [plan("sending", "60 000"), saved(60_000), { stage: "confirmed", base: 60_000, revision: 7 }],
     [plan("sending", "61000"), saved(60_000), { stage: "typed", base: 60_000, revision: 7 }],
@@ -40,6 +45,16 @@ const CASES: Record<string, [Plan, PlanEvent, Partial<Plan>][]> = {
     [plan("sending", "60000"), failed("60000", true), { stage: "refused", trouble: "Нет", failures: 1 }],
     [plan("sending", "61000"), failed("60000", true), { stage: "typed" }],
     [plan("conflict", "60000"), failed("60000", true), {}],
+  ],
+  "a refused amount can't land any more, unless an earlier try was never answered": [
+    [
+      plan("sending", "60000", { sent: [60_000] }),
+      failed("60000", true),
+      { stage: "refused", trouble: "Нет", failures: 1, sent: [] },
+    ],
+    [plan("sending", "52000", { sent: [60_000, 60_000] }), failed("60000", true), { stage: "typed", sent: [60_000] }],
+    [plan("sending", "60000", { sent: [60_000] }), failed("60000"), { stage: "typed", trouble: "Нет", failures: 1 }],
+    [plan("typed", "52000", { command, sent: [60_000] }), { kind: "removed" }, { command: undefined, sent: [] }],
   ],
   "a read brings the server's plan to whoever has typed none, or may save none": [
     [plan("confirmed", "52000"), read(55_000), { text: "55000", base: 55_000, revision: 7 }],

@@ -2,6 +2,7 @@
 import { parseMoney } from "../../../lib/domain/money";
 import { isSameAmount } from "../row-codec/compare";
 import { amountText } from "../row-codec/read-row";
+import { SAVE_PAUSE_MS } from "../writes";
 
 interface PlanCommand {
   key: string;
@@ -74,6 +75,12 @@ function basedOn(plan: Plan, { amount, revision = plan.revision }: Held): Plan {
   return { ...plan, base: amount, revision, sent: amount === plan.base ? plan.sent : [] };
 }
 
+/** It was refused, and cannot land any more. Of an earlier try that was never answered this says nothing. */
+function withoutLast(plan: Plan, amount: number): Plan {
+  const last = plan.sent.lastIndexOf(amount);
+  return { ...plan, sent: plan.sent.filter((_, index) => index !== last) };
+}
+
 function confirmedBy(plan: Plan, held: Held): Plan {
   const text = isSameAmount(plan.text, held.amount) ? plan.text : amountText(held.amount);
   const { base, revision, sent } = basedOn(plan, held);
@@ -100,8 +107,13 @@ export function next(plan: Plan, event: PlanEvent): Plan {
   const isSending = plan.stage === "sending";
   const unlessSending = (news: Plan) => (isSending ? news : waiting(news));
   switch (event.kind) {
-    case "typed":
-      return unlessSending({ ...plan, typedAt: event.at, trouble: undefined, failures: 0 });
+    case "typed": {
+      const news = { ...plan, typedAt: event.at, trouble: undefined, failures: 0 };
+      // Whoever is only typing on has not read of the colleague's plan yet.
+      if (plan.stage === "conflict" && event.at - (plan.typedAt ?? 0) < SAVE_PAUSE_MS) return news;
+      // Behind the older draft nobody has seen the server's plan.
+      return unlessSending(plan.stage === "recovered" ? { ...news, base: 0, revision: 0 } : news);
+    }
     case "leaves":
       return { ...plan, stage: "sending", sent: [...plan.sent, event.amount] };
     case "saved":
@@ -111,9 +123,10 @@ export function next(plan: Plan, event: PlanEvent): Plan {
     case "failed": {
       const { text, trouble, isFinal } = event;
       if (!isSending && !mustLeave(plan)) return plan;
+      const rest = isSending && isFinal ? withoutLast(plan, parseMoney(text)) : plan;
       // Of what has been typed since it says nothing.
-      if (text !== plan.text || !trouble) return waiting(plan);
-      return { ...plan, stage: isFinal ? "refused" : "typed", trouble, failures: plan.failures + 1 };
+      if (text !== plan.text || !trouble) return waiting(rest);
+      return { ...rest, stage: isFinal ? "refused" : "typed", trouble, failures: plan.failures + 1 };
     }
     case "read":
       return event.isWritable || plan.stage === "recovered" ? afterRead(plan, event) : confirmedBy(plan, event);
@@ -130,7 +143,9 @@ export function next(plan: Plan, event: PlanEvent): Plan {
       const rest = { ...plan, command: undefined };
       return isSending ? basedOn(rest, event) : accepted(rest, event);
     }
-    case "removed":
-      return unlessSending({ ...plan, command: undefined });
+    case "removed": {
+      const rest = plan.command ? withoutLast(plan, plan.command.amount) : plan;
+      return unlessSending({ ...rest, command: undefined });
+    }
   }
 }

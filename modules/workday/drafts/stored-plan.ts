@@ -17,16 +17,17 @@ export function storedPlan(plan: Plan) {
 
 export function readStoredPlan(draft: Record<string, unknown>): Plan {
   const text = asText(draft.plan);
+  // Older drafts have only the day's. A plan without one would pass over a colleague's.
+  const known = draft.planRevision ?? draft.dayRevision;
+  const revision = isCount(known) ? known : undefined;
   if (draft.planUnsynced !== true) {
     const isRecovered = draft.legacyRecovery === true && text.trim() !== "";
-    return { ...NO_PLAN, text, stage: isRecovered ? "recovered" : "confirmed", base: parseMoney(text) };
+    return { ...NO_PLAN, text, stage: isRecovered ? "recovered" : "confirmed", base: parseMoney(text), revision };
   }
   const [base = 0, ...sent] = [draft.planKnownAmounts].flat().filter((each) => typeof each === "number");
   const theirs = asNumber(draft.planServerAmount);
   const { key, amount } = asRecord(draft.planCommand);
   const command = typeof key === "string" ? { key, amount: asNumber(amount) } : undefined;
-  // Older drafts have only the day's.
-  const revision = draft.planRevision ?? draft.dayRevision;
   const plan = waiting({
     ...NO_PLAN,
     text,
@@ -34,7 +35,7 @@ export function readStoredPlan(draft: Record<string, unknown>): Plan {
     base: theirs || base,
     sent,
     command,
-    revision: isCount(revision) ? revision : undefined,
+    revision,
   });
   return theirs && !command ? { ...plan, stage: "conflict" } : plan;
 }
