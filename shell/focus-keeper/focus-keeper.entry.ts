@@ -14,6 +14,8 @@ export default defineEntry({
     /** By dialog, where the focus was before it opened. */
     const openers = new WeakMap<Element, WayBack>();
     let byKeyboard = false;
+    /** The page and each dialog by itself: who has typed in a dialog may still have the mouse on the page beneath. */
+    const atKeys = new WeakSet<Element>();
     let lastLeft: WayBack | undefined;
     /** Set while the focus is nowhere. */
     let giveBack: (() => void) | undefined;
@@ -55,8 +57,11 @@ export default defineEntry({
       if (back) openers.set(dialog, back);
     }
 
-    function showWhole({ target }: FocusEvent): void {
-      if (byKeyboard && target instanceof Element) uncover(target);
+    const layerOf = (event: Event) => closest(event, "dialog") ?? document.body;
+
+    /** Under a pointer nothing may move: the next press would meet another row. */
+    function showWhole(event: FocusEvent): void {
+      if (event.target instanceof Element && atKeys.has(layerOf(event))) uncover(event.target);
     }
 
     function followLoss({ target, relatedTarget }: FocusEvent): void {
@@ -83,6 +88,9 @@ export default defineEntry({
     addEventListener("keydown", () => (byKeyboard = true), early);
     addEventListener("pointerdown", () => (byKeyboard = false), early);
     addEventListener("pointerdown", forget, early);
+    addEventListener("keydown", (event) => void atKeys.add(layerOf(event)), early);
+    for (const type of ["pointerdown", "pointermove", "wheel"])
+      addEventListener(type, (event) => void atKeys.delete(layerOf(event)), { ...early, passive: true });
     document.addEventListener("focusin", rememberOpener, early);
     document.addEventListener("focusin", showWhole, early);
     document.addEventListener("focusout", followLoss, early);

@@ -68,3 +68,29 @@ test("a new screen has the focus itself, so that a second Enter presses nothing 
   await userEvent.tab();
   await expectFocus("first");
 });
+
+test.each([
+  { by: "a key", isFreed: true },
+  { by: "the mouse", isFreed: false },
+])(
+  "a control under a pinned bar that has opened a dialog by $by and has the focus again: scrolled free, $isFreed",
+  async ({ isFreed }) => {
+    const button = find("#next");
+    document.body.insertAdjacentHTML(
+      "beforeend",
+      html`<p style="position: fixed; inset: 0 0 auto; margin: 0">.<br>.<br>.</p>`.markup,
+    );
+    document.body.style.height = "3000px";
+    button.style.cssText = "position: absolute; top: 800px; height: 100px";
+    button.addEventListener("click", () => find<HTMLDialogElement>("#dialog").showModal());
+    scrollTo(0, 780);
+    if (isFreed) {
+      button.focus({ preventScroll: true });
+      await userEvent.keyboard("{Enter}");
+    } else await userEvent.click(button, { position: { x: 5, y: 90 } });
+    await userEvent.keyboard("{Enter}");
+    await expectFocus("next");
+    for (const _ of ["asked for", "drawn"]) await new Promise(requestAnimationFrame);
+    expect(scrollY < 780).toBe(isFreed);
+  },
+);

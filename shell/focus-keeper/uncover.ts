@@ -10,6 +10,7 @@ function isCovered(control: Element): boolean {
   const places = rows.flatMap((y) => [left + RIM, (left + right) / 2, right - RIM].map((x) => [x, y] as const));
   return places.some(([x, y]) => {
     let cover = document.elementFromPoint(x, y);
+    if (control.contains(cover)) return false;
     while (cover && !cover.contains(control) && !PINNED.test(getComputedStyle(cover).position))
       cover = cover.parentElement;
     return Boolean(cover && !cover.contains(control));

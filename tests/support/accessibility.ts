@@ -105,7 +105,7 @@ async function findCovered(): Promise<string[]> {
       cover = cover.parentElement;
     return Boolean(cover && !cover.contains(control));
   };
-  dispatchEvent(new KeyboardEvent("keydown", { key: "Tab" }));
+  root.dispatchEvent(new KeyboardEvent("keydown", { key: "Tab", bubbles: true }));
   for (const control of root.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, summary")) {
     if (control.tabIndex < 0 || !control.checkVisibility({ visibilityProperty: true })) continue;
     control.focus();
@@ -121,7 +121,7 @@ async function findCovered(): Promise<string[]> {
 }
 
 /** Controls that a key leads to while a pinned bar lies over them. */
-function covered(page: Page): Promise<string[]> {
+export function covered(page: Page): Promise<string[]> {
   return page.evaluate(findCovered);
 }
 
