@@ -94,3 +94,20 @@ test.each([
     expect(scrollY < 780).toBe(isFreed);
   },
 );
+
+test("keys see what a table's pinned column covered, and the page stands still for it", async () => {
+  document.body.innerHTML = html`<p style="height: 400px"></p>
+    <div style="display: flex; width: 300px; overflow: auto">
+      <b style="position: sticky; left: 0; flex: none; width: 90px; background: white">Город</b>
+      ${["one", "two", "three", "four"].map((id) => html`<button id="${id}" style="flex: none; width: 100px">${id}</button>`)}
+    </div>
+    <p style="height: 3000px"></p>`.markup;
+  scrollTo(0, 0);
+  find("#four").focus();
+  await userEvent.keyboard("{Shift>}{Tab}{Tab}{/Shift}");
+  await vi.waitFor(() => {
+    const { left, top } = find("#two").getBoundingClientRect();
+    expect(document.elementFromPoint(left + 5, top + 5)?.id).toBe("two");
+  });
+  expect([document.activeElement?.id, scrollY]).toEqual(["two", 0]);
+});

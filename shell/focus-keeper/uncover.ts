@@ -20,6 +20,9 @@ function isCovered(control: Element): boolean {
 export function uncover(control: Element): void {
   // Only then the browser has scrolled.
   requestAnimationFrame(() => {
-    if (document.activeElement === control && isCovered(control)) control.scrollIntoView({ block: "center" });
+    if (document.activeElement !== control) return;
+    // A table's pinned column first: the page need not move for it.
+    for (const way of [{ block: "nearest", inline: "center" }, { block: "center" }] as const)
+      if (isCovered(control)) control.scrollIntoView(way);
   });
 }
