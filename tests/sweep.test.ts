@@ -1,7 +1,7 @@
 // Every built route, for everybody who may and may not see it. A new screen is found here without being named.
 import type { Page } from "@playwright/test";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
-import { expectSound } from "./support/accessibility";
+import { expectSound, pinned } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { expectNoNewFaults } from "./support/every-window";
 import { layoutFaults } from "./support/layout";
@@ -106,6 +106,18 @@ test("every tab of the cabinet can be used by everybody", async ({ app }) => {
     await tab.dispatchEvent("click");
     await expect(page.locator("[data-portal-view]:visible .skeleton-wrap:visible")).toHaveCount(0);
     await expectSound(page, (await tab.textContent()) ?? "");
+  }
+});
+
+test("at 400 % no bar stays over the page", async ({ app }) => {
+  test.slow();
+  const page = await app.open("owner");
+  await page.setViewportSize({ width: 320, height: 256 });
+  for (const route of routes.filter((name) => ADMITTED[name]?.length !== 0)) {
+    await page.evaluate((name) => void location.assign(`#${name}`), route);
+    await expect(page.locator(`body[data-mono-route=${route}]`)).toBeAttached();
+    await loaded(page);
+    await expect.soft.poll(() => pinned(page), route).toEqual([]);
   }
 });
 

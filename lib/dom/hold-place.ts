@@ -48,9 +48,10 @@ function leadTabTo(control: HTMLElement, place: HTMLElement): void {
 
 /**
  * For work that may take the focused control off the page, as a bar goes with its last tick. The answer, called afterwards,
- * gives the focus back, or to the nearest control that only shows or chooses; it does nothing when the focus is somewhere
- * by then. Told that the control's work is done, it gives the focus to what the control stands in: one Enter too many would
- * begin the work anew, and pay somebody the rest of their money. A Tab leads back to the control.
+ * gives the focus back, or to the nearest control that only shows or chooses. Where none is near, what the control stood in
+ * has it, so that Tab goes on from there. It does nothing when the focus is somewhere by then. Told that the control's work is
+ * done, it gives the focus to what the control stands in: one Enter too many would begin the work anew, and pay somebody the
+ * rest of their money. A Tab leads back to the control.
  */
 export function holdPlace(held = document.activeElement): (isDone?: boolean) => void {
   if (!held || held === document.body) return () => {};
@@ -74,13 +75,16 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
       const { x, y } = centreOf(control);
       return Math.hypot(x - centre.x, y - centre.y);
     };
-    for (const place of around.filter(isRendered)) {
+    const places = around.filter(isRendered);
+    for (const place of places) {
       const controls = controlsOf(place)
         .filter((control) => control.matches(HARMLESS))
         .map((control) => ({ control, away: distance(control) }))
+        .filter(({ away }) => away < innerHeight)
         .sort((one, other) => one.away - other.away);
       focusFirst(controls.map(({ control }) => control));
       if (takesFocus(document.activeElement)) return;
     }
+    places.find((place) => controlsOf(place).length && focusWhole(place));
   };
 }

@@ -37,6 +37,18 @@ test("a row that goes with its press leaves the focus at the next one", async ()
   await expectFocus("next");
 });
 
+test("a row whose neighbours only write leaves the focus in its list, and not at what is a window away", async () => {
+  find("#one").insertAdjacentHTML(
+    "afterend",
+    html`<p id="two"><button type="button" id="write">Готово</button></p>`.markup,
+  );
+  find("#head").style.cssText = find("#next").style.cssText = "position: absolute; top: 5000px";
+  await press("#press", () => find("#one").remove());
+  await expectFocus("list");
+  await userEvent.tab();
+  expect(document.activeElement?.id).not.toBe("");
+});
+
 test("a button that waits for the server has the focus again when it may be pressed", async () => {
   const button = find<HTMLButtonElement>("#press");
   await press("#press", () => (button.disabled = true));

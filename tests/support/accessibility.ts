@@ -121,8 +121,35 @@ async function findCovered(): Promise<string[]> {
 }
 
 /** Controls that a key leads to while a pinned bar lies over them. */
-export function covered(page: Page): Promise<string[]> {
+function covered(page: Page): Promise<string[]> {
   return page.evaluate(findCovered);
+}
+
+/** Runs in the page. */
+async function findPinned(): Promise<string[]> {
+  const faults = new Set<string>();
+  const scroll = async (y: number) => {
+    scrollTo(0, y);
+    for (const _ of ["asked for", "drawn"]) await new Promise(requestAnimationFrame);
+  };
+  for (let y = innerHeight; y < document.documentElement.scrollHeight - 2 * innerHeight; y += 3 * innerHeight) {
+    await scroll(y);
+    const seen = new Map<Element, number>();
+    for (let at = 4; at < innerHeight; at += 12) {
+      const element = document.elementFromPoint(innerWidth / 2, at);
+      if (element && !element.closest("#toast")) seen.set(element, element.getBoundingClientRect().top);
+    }
+    await scroll(y + 30);
+    for (const [element, top] of seen)
+      if (Math.abs(element.getBoundingClientRect().top - top) < 2) faults.add(element.outerHTML.slice(0, 160));
+  }
+  scrollTo(0, 0);
+  return [...faults];
+}
+
+/** What stays where it is while the page goes on beneath: in a low window it leaves nothing to read. */
+export function pinned(page: Page): Promise<string[]> {
+  return page.evaluate(findPinned);
 }
 
 /** Nothing is cut or too small to hit, and everybody can use it. */
