@@ -27,6 +27,23 @@ function skipSidebar(): void {
   if (screen) controlsOf(screen)[0]?.focus();
 }
 
+const sidebar = () => document.getElementById("sidebar");
+
+/** The menu stands before the page: whoever opens it by key would have to go through all of that first. */
+function toggleMobileMenu(): void {
+  const isByKey = document.activeElement?.matches(":focus-visible");
+  setMobileMenu(!isMobileMenuOpen());
+  const menu = sidebar();
+  if (menu && isByKey && isMobileMenuOpen())
+    (menu.querySelector<HTMLElement>(".nav-item.active") ?? controlsOf(menu)[0])?.focus();
+}
+
+function closeMobileMenu(): void {
+  const hadFocus = isMobileMenuOpen() && sidebar()?.matches(":focus-within");
+  setMobileMenu(false);
+  if (hadFocus) document.querySelector<HTMLElement>(".mobile-menu")?.focus();
+}
+
 /** The delegated events of the shell, once and before the profile is known. A screen's own live in its area. */
 export function bindShellEvents(): void {
   function toggleSidebarCities(): void {
@@ -67,10 +84,11 @@ export function bindShellEvents(): void {
     if (shown) {
       shown.close();
       document.getElementById(shown.button)?.focus();
-    } else setMobileMenu(false);
+    } else closeMobileMenu();
   }
 
   function closeFromOutside(event: Event): void {
+    if (event.type === "keyup" && isMobileMenuOpen() && !closest(event, "#sidebar")) setMobileMenu(false);
     for (const { menu, button, close } of popups) {
       // A menu's own question stands outside it, and its answer is told in the menu.
       if (isShown(menu) && !closest(event, `#${menu}, #${button}, #confirmDialog`)) close();
@@ -98,7 +116,7 @@ export function bindShellEvents(): void {
   document.addEventListener("keydown", closeOnEscape);
   delegate("click", "body", [
     [".skip-link", skipSidebar],
-    [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
+    [".mobile-menu", toggleMobileMenu],
     ["#openProfileSettings", () => openProfile("profile")],
     ["#openRoleAchievements", () => openProfile("achievements")],
     ["#openSecurity", openSecurity],
