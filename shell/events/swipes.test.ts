@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
 import { bindHiringSwipe } from "../../modules/hiring/swipe";
 import { calls, click, settled, show } from "../../tests/support/board-events";
@@ -112,4 +112,24 @@ it("entering the cabinet closes an open menu", async () => {
   expect(isMobileMenuOpen()).toBe(true);
   document.body.classList.add("portal-mode");
   await expect.poll(isMobileMenuOpen).toBe(false);
+});
+
+it("opened by key the menu is entered at the open screen's entry, and Escape leads back", async () => {
+  document.body.insertAdjacentHTML(
+    "afterbegin",
+    `<aside id="sidebar" class="sidebar"><a class="nav-item" href="#a">Главная</a><a class="nav-item active" href="#b">Лиды</a></aside>
+    <button class="mobile-menu">Меню</button>`,
+  );
+  const focused = () => [document.activeElement?.textContent, isMobileMenuOpen()];
+  find<HTMLElement>(".mobile-menu").focus();
+  await userEvent.keyboard("{Enter}");
+  const ways = [focused()];
+  await userEvent.keyboard("{Escape}");
+  ways.push(focused());
+  await userEvent.keyboard("{Enter}{Tab}");
+  expect([...ways, focused()]).toEqual([
+    ["Лиды", true],
+    ["Меню", false],
+    ["Меню", false],
+  ]);
 });
