@@ -7,6 +7,7 @@ import { formatNumber } from "../../../../lib/domain/money";
 import { placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { meterHtml } from "../../../../lib/screen/look/figures";
+import { roubles } from "../../format";
 import { dayOfMonth, sumIn } from "../../overview/figures";
 import { type DayField, LONGEST_MONTH, sumOfDays } from "../day-figures";
 import { type Analytics, isRunning, previousOf } from "../model";
@@ -29,7 +30,7 @@ const DECADES = [
 ];
 
 function amountText(amount: number | undefined): string {
-  return amount === undefined ? "—" : formatNumber(amount);
+  return amount === undefined ? "—" : roubles(amount);
 }
 
 export function monthCompareHtml(model: Analytics): Html | undefined {
@@ -47,7 +48,7 @@ export function monthCompareHtml(model: Analytics): Html | undefined {
     const now = sumIn(summary.days, periods.current, amountOf);
     const before = previous && sumIn(previous.days, periods.previous, amountOf);
     return html`<tr>
-      <th scope="row">${label}</th><td class="muted">${amountText(before)}</td><td><b>${formatNumber(now)}</b></td>
+      <th scope="row">${label}</th><td class="muted">${before === undefined ? "—" : formatNumber(before)}</td><td><b>${formatNumber(now)}</b></td>
       <td>${percentChangeHtml(now, before, isRiseGood)}</td>
     </tr>`;
   });
