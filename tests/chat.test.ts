@@ -62,7 +62,9 @@ test("an address opens its message once; one that names none says so", async ({ 
 
 test("the dock goes into an open dialog with its place, and under one that was opened out of it", async ({ app }) => {
   const page = await app.open("manager", { route: "team" });
-  await page.locator("#teamChatDockLauncher").click();
+  const launcher = page.locator("#teamChatDockLauncher");
+  const place = await launcher.boundingBox();
+  await launcher.click();
   await room(page, "команда").click();
   const feed = page.locator("#teamChatDock .tq-feed");
   await expect(feed).toContainText("На Причале пусто");
@@ -76,6 +78,10 @@ test("the dock goes into an open dialog with its place, and under one that was o
   await expect.poll(() => feed.evaluate(({ scrollTop }) => scrollTop)).toBe(scrolled);
   await page.keyboard.press("Alt+Shift+KeyM");
   await expect(page.locator("dialog[open] > #teamChatDockLauncher")).toBeVisible();
+  // Where it was, and the dialog's cross is free.
+  await expect.poll(() => launcher.boundingBox()).toEqual(place);
+  const { y = 0 } = (await page.locator("#employeeDialog").boundingBox()) ?? {};
+  expect(y).toBeGreaterThan((place?.y ?? 0) + (place?.height ?? 0));
   await page.locator("#employeeDialog").evaluate((dialog: HTMLDialogElement) => dialog.close());
 
   await page.keyboard.press("Alt+Shift+KeyM");

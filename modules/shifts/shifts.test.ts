@@ -450,8 +450,16 @@ test("a day longer than the window draws its first lines; scrolling near their e
   drawn().at(-1)?.scrollIntoView();
   await expect.poll(() => drawn().length).toBe(before + 30);
   expect(all("[hidden=until-found]")).toEqual([]);
-  drawn().at(-1)?.scrollIntoView({ block: "end" });
-  expect(all(`[data-sfb-day="${SUNDAY}"] > header`)[0]?.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+  for (const [width, height] of [
+    [1440, 900],
+    [390, 844],
+  ] as const) {
+    await page.viewport(width, height);
+    drawn().at(-1)?.scrollIntoView({ block: "end" });
+    await nextPaint();
+    const { top } = all(`[data-sfb-day="${SUNDAY}"] h2`)[0]?.getBoundingClientRect() ?? {};
+    expect(top, `at a width of ${width}`).toBeGreaterThanOrEqual(0);
+  }
 });
 
 test("after a refused edit whose form was closed, the next status brings its text back, and both are saved", async () => {

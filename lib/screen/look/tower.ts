@@ -2,7 +2,7 @@ import type { DuelTowerReply, DuelTowerRow } from "../../../contracts/arena-leag
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import type { Marks } from "../../dom/marks";
-import { formatAmount } from "../../domain/money";
+import { formatAmount, formatNumber } from "../../domain/money";
 import { photoUrlOf } from "../../domain/people";
 import { pluralize } from "../../text";
 import { segmentsHtml } from "./controls";
@@ -28,10 +28,11 @@ export interface Tower {
   retry?: HtmlValue;
 }
 
-/** Money won less money lost, always with its sign. */
-export function balanceHtml(amount: number, currency: string): Html {
+/** Money won less money lost, always with its sign. In a table the currency stands in the column's head. */
+export function balanceHtml(amount: number, currency?: string): Html {
   const whole = Math.round(amount);
-  return html`<span class="amount ${whole < 0 ? "tone-bad" : "tone-good"}">${whole >= 0 && "+"}${formatAmount(whole, currency || "RUB", "ru-RU")}</span>`;
+  const figure = currency === undefined ? formatNumber(whole) : formatAmount(whole, currency || "RUB", "ru-RU");
+  return html`<span class="amount ${whole < 0 ? "tone-bad" : "tone-good"}">${whole >= 0 && "+"}${figure}</span>`;
 }
 
 function floorOf(row: DuelTowerRow, currency: string): StandingRow {

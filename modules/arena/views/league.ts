@@ -9,6 +9,7 @@ import { emptyHtml, noticeHtml, panelHtml } from "../../../lib/screen/look/panel
 import { personHtml } from "../../../lib/screen/look/person";
 import { placeHtml } from "../../../lib/screen/look/podium";
 import { balanceHtml, towerHtml } from "../../../lib/screen/look/tower";
+import { currencySign } from "../../../lib/screen/money-field";
 import { pluralize } from "../../../lib/text";
 import type { ArenaModel } from "../model";
 import { lineOf } from "./card-parts";
@@ -18,14 +19,14 @@ import { newSeasonHtml, seasonHeadHtml } from "./season";
 import { duelSectionErrorHtml, duelSectionLoadingHtml } from "./states";
 
 const RETRY_MARK = "data-duel-management-retry";
-const COLUMNS = ["Место", "Участник", "ELO", "Матчи", "Победы", "Баланс"];
+const COLUMNS = ["Место", "Участник", "ELO", "Матчи", "Победы"];
 const SWITCH = [
   { value: "all", label: "Все" },
   { value: "photo", label: "Фотографы" },
   { value: "city", label: "Города" },
 ];
 
-function rowHtml(row: DuelLeagueRow, currency: string): Html {
+function rowHtml(row: DuelLeagueRow): Html {
   const { kind, subjectKey, rank, city } = row;
   const name = row.displayName || city || "Участник";
   const person =
@@ -35,14 +36,14 @@ function rowHtml(row: DuelLeagueRow, currency: string): Html {
   return html`<tr data-key="${subjectKey}">
     <td>${placeHtml(rank, rank <= 3)}</td><th scope="row">${personHtml(person)}</th>
     <td><b>${Math.round(row.elo)}</b></td><td>${row.duels}</td><td>${row.wins}–${row.losses}</td>
-    <td>${balanceHtml(row.netMinor / 100, currency)}</td>
+    <td>${balanceHtml(row.netMinor / 100)}</td>
   </tr>`;
 }
 
 function boardHtml(kind: DuelSideKind, league: DuelLeagueReply | undefined): Html {
-  const rows = league?.[kind].map((row) => rowHtml(row, league.currencyCode)) ?? [];
+  const rows = league?.[kind].map(rowHtml) ?? [];
   const table = html`<table class="duel-league-table" aria-label="${kind === "city" ? "Рейтинг городов" : "Рейтинг фотографов"}">
-    <thead><tr>${COLUMNS.map((column) => html`<th scope="col"><span>${column}</span></th>`)}</tr></thead><tbody>${rows}</tbody>
+    <thead><tr>${COLUMNS.map((column) => html`<th scope="col"><span>${column}</span></th>`)}<th scope="col"><span>Баланс</span>, ${currencySign(league?.currencyCode || "RUB")}</th></tr></thead><tbody>${rows}</tbody>
   </table>`;
   const text = "Рейтинг появится после первого зафиксированного финала сезона.";
   return panelHtml({

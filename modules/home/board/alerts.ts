@@ -72,8 +72,7 @@ function otherHtml({ cityTitle }: BoardView, alert: MyDayAlert): Html {
 export function alertsHtml(view: BoardView, isUnfolded: boolean): Html | undefined {
   const title = html`${icon("flame")}Что требует внимания`;
   const alerts = view.myDay?.alerts;
-  if (!alerts)
-    return sectionHtml(title, waitingHtml(view.loading.myDay, "Загружаю данные дня…", "Данные дня пока недоступны"));
+  if (!alerts) return view.loading.myDay ? sectionHtml(title, waitingHtml("Загружаю данные дня…")) : undefined;
   if (!alerts.length) return undefined;
   const unclosed = alerts.filter(({ kind }) => kind === "unclosed");
   const others = alerts.filter(({ kind }) => kind !== "unclosed").slice(0, OTHERS_SHOWN);

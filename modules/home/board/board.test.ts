@@ -175,6 +175,8 @@ test("a saved answer is shown but is not fresh, and one of another day is refuse
   const refused = "Главная недоступна: Сохранённые данные не соответствуют открытому дню";
   await expect.poll(() => textOf("#homeSyncState")).toBe(refused);
   await expect.poll(() => textOf("#homebHero")).toBe("Данные дня пока недоступны");
+  const missing = findAll("#homeBetaBoard .homeb-line").filter((line) => line.checkVisibility());
+  expect(missing.map(({ textContent }) => textContent)).toEqual(["Данные дня пока недоступны"]);
 });
 
 test("the limit is kept on the device, and the click that closes its menu still reaches its city", async () => {

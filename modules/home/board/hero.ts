@@ -1,4 +1,5 @@
-// The network's takings of the day. It shows all of its figures or none.
+// The network's takings of the day. It shows all of its figures or none. That these are missing is said here alone: the
+// panels that would lack them, too, are hidden then.
 import type { MyDayReply } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
@@ -45,7 +46,9 @@ export function heroHtml(view: BoardView): Html {
   const { myDay, dashboard, money, loading } = view;
   const figures = myDay && [myDay.snapshot.collectedToday, myDay.snapshot.netToday, myDay.snapshot.exitsToday];
   if (!myDay || !dashboard || !figures?.every(Number.isFinite))
-    return waitingHtml(loading.dashboard || loading.myDay, "Загружаю данные дня…", "Данные дня пока недоступны");
+    return loading.dashboard || loading.myDay
+      ? waitingHtml("Загружаю данные дня…")
+      : waitingHtml("Данные дня пока недоступны", false);
 
   const { collectedToday: collected, planToday: plan, yesterdayByNow } = myDay.snapshot;
   const isOver = view.dayKind === "other";

@@ -1,6 +1,7 @@
 // The active board: it only paints what Home's reads hold, and asks for the day before while nobody has takings.
 
 import type { MemeSlots } from "../../../contracts/gamif-config";
+import type { Html } from "../../../contracts/html";
 import { closest, onAttention } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -62,10 +63,15 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     };
   }
 
+  function paintPanel(panel: HTMLElement, content: Html | undefined): boolean {
+    panel.toggleAttribute("hidden", !content);
+    return patch(panel, content ?? html``);
+  }
+
   function paintOnShift(view = currentView()): boolean {
     const limit = homebOnShiftLimit();
     const content = onShiftHtml(view, { limit, visibleRows: rowsShown(limit, room), isMenuOpen, memeSlots });
-    const hasChanged = patch(elements.homebOnShift, content);
+    const hasChanged = paintPanel(elements.homebOnShift, content);
     if (hasChanged) leaderboardMemes.hydrate(elements.homebOnShift);
     return hasChanged;
   }
@@ -82,24 +88,25 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
   function paintCards(view: BoardView): void {
     const cities = cardOrder(view.dashboard?.cities ?? [], placedCities);
     placedCities = cities.map(({ city }) => city);
-    const content = view.dashboard
-      ? html`${cities.map((city) => cityCardHtml(view, city, paceHtml(city)))}`
-      : waitingHtml(view.loading.dashboard, "Загружаю города…", "Данные городов пока недоступны");
-    patch(elements.homebCitiesCards, content);
+    const waiting = view.loading.dashboard && waitingHtml("Загружаю города…");
+    const cards = view.dashboard ? cities.map((city) => cityCardHtml(view, city, paceHtml(city))) : waiting;
+    patch(elements.homebCitiesCards, html`${cards}`);
   }
 
   function paint(): void {
     const view = currentView();
-    const alerts = alertsHtml(view, areDaysUnfolded);
     patch(elements.homebHero, heroHtml(view));
-    const hasRaceChanged = patch(elements.homebRace, raceHtml(view));
+    const hasRaceChanged = paintPanel(elements.homebRace, raceHtml(view));
     // One city races nobody.
-    elements.homebRace.toggleAttribute("hidden", host.state.cities.length === 1);
+    if (host.state.cities.length === 1) elements.homebRace.hidden = true;
     const least = leastRoomBeside(elements.homebRace);
     const isRoomKnown = least !== undefined && least >= homebOnShiftLimit();
     if (isRoomKnown) room = least;
-    const changes = [hasRaceChanged, paintOnShift(view), patch(elements.homebAlerts, alerts ?? html``)];
-    elements.homebAlerts.toggleAttribute("hidden", !alerts);
+    const changes = [
+      hasRaceChanged,
+      paintOnShift(view),
+      paintPanel(elements.homebAlerts, alertsHtml(view, areDaysUnfolded)),
+    ];
     paintCards(view);
     if (isRoomKnown) cancelAnimationFrame(fitFrame);
     else if (changes.includes(true)) scheduleFit();

@@ -75,12 +75,11 @@ function limitControlHtml({ limit, isMenuOpen }: OnShiftChoices): Html {
   </div>`;
 }
 
-export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html {
+export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html | undefined {
   const isOver = view.dayKind === "other";
   const title = html`${icon("user-check")}${isOver ? "Кто был на смене" : "Кто на смене сейчас"}`;
   const team = view.myDay?.team;
-  if (!team)
-    return sectionHtml(title, waitingHtml(view.loading.myDay, "Загружаю выходы…", "Данные выходов пока недоступны"));
+  if (!team) return view.loading.myDay ? sectionHtml(title, waitingHtml("Загружаю выходы…")) : undefined;
 
   const { shown, hidden } = standingsOf(team, choices.visibleRows);
   if (!shown.length) {

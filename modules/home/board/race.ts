@@ -31,9 +31,9 @@ function rowsHtml({ money }: BoardView, race: readonly HomeDashboardCity[], isYe
   });
 }
 
-function bodyHtml(view: BoardView): Html {
+function bodyHtml(view: BoardView): Html | undefined {
   const { dashboard, yesterday, loading } = view;
-  if (!dashboard) return waitingHtml(loading.dashboard, "Загружаю города…", "Данные городов пока недоступны");
+  if (!dashboard) return loading.dashboard ? waitingHtml("Загружаю города…") : undefined;
   const races = racesOf(dashboard.cities);
   if (races.length) return html`${races.map((race) => rowsHtml(view, race))}`;
   const best = racesOf(yesterday?.cities ?? [])[0]?.slice(0, YESTERDAY_PLACES);
@@ -43,7 +43,8 @@ function bodyHtml(view: BoardView): Html {
   }`;
 }
 
-export function raceHtml(view: BoardView): Html {
+export function raceHtml(view: BoardView): Html | undefined {
+  const body = bodyHtml(view);
   const title = view.dayKind === "other" ? "Гонка городов за день" : "Гонка городов сегодня";
-  return sectionHtml(html`${icon("flag")}${title}`, bodyHtml(view));
+  return body && sectionHtml(html`${icon("flag")}${title}`, body);
 }

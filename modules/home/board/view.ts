@@ -25,8 +25,8 @@ export function dayKindOf(date: string, city: { businessDate(): string; today():
   return date === city.today() ? "today" : "night";
 }
 
-export function waitingHtml(isBusy: boolean, busyText: string, missingText: string): Html {
-  return html`<p class="homeb-line" role="status" aria-busy="${String(isBusy)}">${isBusy ? busyText : missingText}</p>`;
+export function waitingHtml(text: string, isBusy = true): Html {
+  return html`<p class="homeb-line" role="status" aria-busy="${String(isBusy)}">${text}</p>`;
 }
 
 export function sectionHtml(title: HtmlValue, body: HtmlValue, end?: HtmlValue): Html {

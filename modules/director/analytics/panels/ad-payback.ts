@@ -27,7 +27,7 @@ function rowHtml(row: AdRoiRow, { adMonth, toDay }: DirectorAdRoiReport): Html {
   const { city, title, ad, revPrev, revCur, dRev, ratio } = row;
   return html`<tr>
     <th scope="row">${cityNameHtml(title || city)}<small class="note" title="Реклама за ${genitiveOf(adMonth)}">реклама ${roubles(ad)}</small></th>
-    <td title="Сбор: ${roubles(revPrev)} → ${roubles(revCur)}">${verdictHtml(`${signOf(dRev)}${roubles(Math.abs(dRev))}`, dRev >= 0)}</td>
+    <td title="Сбор: ${roubles(revPrev)} → ${roubles(revCur)}">${verdictHtml(`${signOf(dRev)}${formatNumber(Math.abs(dRev))}`, dRev >= 0)}</td>
     <td>${ratioHtml(ratio, !toDay)}</td>
   </tr>`;
 }

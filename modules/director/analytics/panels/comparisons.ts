@@ -3,6 +3,7 @@ import type { DirectorDay } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { comparedMonths } from "../../../../lib/domain/compared";
+import { formatNumber } from "../../../../lib/domain/money";
 import { placeholderHtml } from "../../../../lib/screen/charts/frame";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { meterHtml } from "../../../../lib/screen/look/figures";
@@ -47,7 +48,7 @@ export function monthCompareHtml(model: Analytics): Html | undefined {
     const now = sumIn(summary.days, periods.current, amountOf);
     const before = previous && sumIn(previous.days, periods.previous, amountOf);
     return html`<tr>
-      <th scope="row">${label}</th><td class="muted">${amountText(before)}</td><td><b>${roubles(now)}</b></td>
+      <th scope="row">${label}</th><td class="muted">${before === undefined ? "—" : formatNumber(before)}</td><td><b>${formatNumber(now)}</b></td>
       <td>${percentChangeHtml(now, before, isRiseGood)}</td>
     </tr>`;
   });

@@ -46,17 +46,17 @@ function textsOf(content: Html | undefined, selector: string): string[] {
 
 it.each([
   ["2026-06-01", undefined],
-  ["2026-06-15", "Оборот 1 400 ₽ 1 400 ₽ +0%"],
-  ["2026-06-30", "Оборот 2 900 ₽ 2 900 ₽ +0%"],
-  ["2026-07-01", "Оборот 3 100 ₽ 3 000 ₽ −3%"],
+  ["2026-06-15", "Оборот 1 400 1 400 +0%"],
+  ["2026-06-30", "Оборот 2 900 2 900 +0%"],
+  ["2026-07-01", "Оборот 3 100 3 000 −3%"],
 ])("on %s the finished days of June stand against the same ones of May", (today, row) => {
   expect(textsOf(monthCompareHtml(june({ today })), "tbody tr")[0]).toBe(row);
 });
 
 it("an unchanged cost is bad news, and an unread month is compared with nothing", () => {
-  expect(textsOf(monthCompareHtml(june()), "tr:has(.is-bad)")).toContain("Расход 140 ₽ 140 ₽ +0%");
+  expect(textsOf(monthCompareHtml(june()), "tr:has(.is-bad)")).toContain("Расход 140 140 +0%");
   expect(textsOf(monthCompareHtml(june({}, null)), "tbody tr:first-child, footer")).toEqual([
-    "Оборот — 1 400 ₽",
+    "Оборот — 1 400",
     "Прошлый месяц ещё грузится…",
   ]);
 });
@@ -194,7 +194,7 @@ it.each<[Partial<InventoryAuditRow>, string]>([
   [{ status: "open", finished_by: "Оля", last_checked_by: "Ира" }, "А В процессе Нет данных чек-листа Ира"],
   [
     { done: true, finished_at: "2026-06-05 18:40", losses_minor: 50_000, items_no_price: 3 },
-    "А ✅ 05.06 без данных −500 ₽ 0 ₽ +3",
+    "А ✅ 05.06 без данных −500 0 +3",
   ],
 ])("a stock-take %j", (row, text) => {
   const audits = { ok: true as const, month: "2026-06", cities: [{ city: "a", city_title: "А", ...row }] };

@@ -5,7 +5,7 @@ import { dotted } from "../../../../lib/dom/dotted";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
-import { sumOf } from "../../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../../lib/screen/look/controls";
 import { reportButtonHtml, stockTakeOf } from "../../../../lib/screen/stock-take";
 import { roubles } from "../../format";
@@ -55,8 +55,8 @@ function flagRowHtml(row: InventoryAuditRow): Html {
   return html`<tr class="${classes(!done && "muted")}">
     <th scope="row">${cityNameHtml(row.city_title || row.city)}</th>
     ${done ? finishedCellsHtml(row) : html`<td title="Ревизия за месяц не проведена">—</td><td>·</td>`}
-    <td title="Потери по ценам (расхождения и пропажи)">${losses > 0 ? verdictHtml(`−${roubles(losses / 100)}`, false) : "—"}</td>
-    <td title="${fleetHint}">${roubles(fleet / 100)}${unpriced > 0 && html`<small class="note" title="Позиций без цены — не вошли в сумму">+${unpriced}</small>`}</td>
+    <td title="Потери по ценам (расхождения и пропажи)">${losses > 0 ? verdictHtml(formatNumber(Math.round(-losses / 100)), false) : "—"}</td>
+    <td title="${fleetHint}">${formatNumber(Math.round(fleet / 100))}${unpriced > 0 && html`<small class="note" title="Позиций без цены — не вошли в сумму">+${unpriced}</small>`}</td>
   </tr>`;
 }
 
