@@ -18,9 +18,11 @@ interface Place {
 /** Runs in the page: a control that several records have, of the kind that is wanted or of one that is not known yet. */
 function findPlace(search: { wanted?: string; known?: readonly string[]; nth?: number }): Place | undefined {
   const kinds = new Map<string, HTMLElement[]>();
+  const rows = "[role=group][aria-label], article, li, tr";
   const controls = "button:enabled, input[type=checkbox]:enabled, [role=switch]";
-  for (const control of document.querySelectorAll<HTMLElement>(`main.screens :is(${controls})`)) {
-    if (control.closest("[role=tablist], [role=radiogroup], [inert]")) continue;
+  for (const control of document.querySelectorAll<HTMLElement>(`main.screens :is(${rows}) :is(${controls})`)) {
+    // What unfolds a row is named after its person, and decides nothing.
+    if (control.closest("[role=tablist], [role=radiogroup], [inert], [aria-expanded]")) continue;
     const marks = control.getAttributeNames().filter((name) => name.startsWith("data-") && name !== "data-key");
     const kind = `${(control.ariaLabel ?? control.textContent).trim().split(/[\s:]/)[0]} ${marks.join()}`;
     if (search.wanted ? search.wanted !== kind : search.known?.includes(kind)) continue;
@@ -103,7 +105,8 @@ async function pressTooOften(app: App, page: Page, place: Place, hand: keyof typ
   if (hand === "Enter")
     await page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.focus(), place);
   await HANDS[hand](page, place);
-  await sleep(60);
+  // What may wait for a network is stored before it is sent.
+  for (let wait = 0; wait < 10 && !decided().length; wait++) await sleep(40);
   const [first] = decided();
   if (!first || (await page.locator("dialog[open]").count())) {
     await closeDialogs(page);
@@ -122,7 +125,7 @@ async function pressTooOften(app: App, page: Page, place: Place, hand: keyof typ
   return true;
 }
 
-const PARTS = 3;
+const PARTS = 6;
 
 for (let part = 0; part < PARTS; part++) {
   test(`no press meets a row that has just come under the hand, ${part + 1} of ${PARTS}`, async ({ app }) => {

@@ -2,6 +2,7 @@
 import type { Page } from "@playwright/test";
 import { sleep } from "../lib/async";
 import { expensesOf } from "../server/expenses/records";
+import { interviewsOf } from "../server/hiring/records";
 import { inventoryOf } from "../server/inventory/records";
 import { expense } from "../server/summary/summary.fixture";
 import { tasksOf } from "../server/tasks/records";
@@ -48,6 +49,16 @@ const DESKS: Record<string, Desk> = {
         all.push({ ...structuredClone({ ...handedIn, city: undefined }), city: handedIn.city, id: 9000 + index });
     },
     decided: (app) => tasksOf(app.world).flatMap(({ id, status }) => (status === "done" ? `${id}` : [])),
+  },
+  "«Собеседования»": {
+    route: "interviews",
+    button: "#ivbList [data-interview-status=confirmed]",
+    prepare(app) {
+      const all = interviewsOf(cityOf(app));
+      const planned = all.find(({ status }) => status === "planned") ?? raise("No interview is planned");
+      for (let index = 0; index < 14; index++) all.push({ ...structuredClone(planned), id: `many-${index}` });
+    },
+    decided: (app) => interviewsOf(cityOf(app)).flatMap(({ id, status }) => (status === "confirmed" ? id : [])),
   },
   "«Инвентаризация»": {
     route: "inventory",

@@ -51,7 +51,10 @@ beforeEach(async () => {
     ({ target }) => (pressed += (target as Element).closest("button")?.textContent ?? "-"),
   );
 });
-afterEach(() => userEvent.unhover(document.body));
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await userEvent.unhover(document.body);
+});
 
 test.each(Object.keys(PAINTERS) as Painter[])(
   "%s stands still under a hand, and has changed once it leaves",
@@ -70,7 +73,10 @@ test.each(Object.keys(PAINTERS) as Painter[])(
   },
 );
 
-test("what was asked for shows at once, by a press in the list or elsewhere", async () => {
+test("what was asked for shows at once, by a press in the list or elsewhere, and on a slow line when it comes", async () => {
+  const start = performance.now();
+  let later = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => start + later);
   change("a list", "abcd");
   buttonOf("b")?.removeAttribute("data-requires-write");
   host.addEventListener("click", () => change("a list", "abd"), { once: true });
@@ -79,8 +85,42 @@ test("what was asked for shows at once, by a press in the list or elsewhere", as
   await userEvent.click(elsewhere());
   await userEvent.hover(host);
   expect(change("a list", "abc")).toBe("abc");
-  // On a slow line one's own new record comes late. A colleague's change moves nothing by then.
+  later = 5000;
+  expect(change("a list", "xac")).toBe("xac");
+  // That was the answer. What comes then is a colleague's.
+  expect(change("a list", "yxc")).toBe("x(a)c");
+});
+
+test("a new record keeps its place when it gets its number, and stands there once", async () => {
+  change("a list", "abcd");
+  await userEvent.hover(buttonOf("b") ?? host);
+  expect(change("a list", "1bcd")).toBe("1bcd");
+});
+
+test("a hand that rests holds nothing, however often the page is painted", async () => {
+  change("a list", "abcd");
+  await userEvent.hover(buttonOf("b") ?? host);
+  expect(change("a list", "xabcd")).toBe("abcd");
   const now = performance.now();
-  vi.spyOn(performance, "now").mockReturnValue(now + 5000);
-  expect(change("a list", "xac")).toBe("xa(b)c");
+  vi.spyOn(performance, "now").mockReturnValue(now + 10_001);
+  expect(change("a list", "yxabcd")).toBe("yxabcd");
+});
+
+test("what is entered in a row shows there at once, and a list that only tells stands still for nobody", async () => {
+  const entries = (all: string) =>
+    html`<ul>${[...all].map((entry) => html`<li data-key="${entry}">${entry}</li>`)}</ul>`;
+  const paint = (all: string) =>
+    patch(
+      host,
+      html`<article data-key="city"><button type="button" data-requires-write>Add</button>${entries(all)}</article>`,
+    );
+  paint("bc");
+  await userEvent.click(buttonOf("Add") ?? host);
+  paint("abc");
+  expect(host.textContent).toBe("Addabc");
+
+  patch(host, entries("bc"));
+  await userEvent.hover(host.querySelector("li") ?? host);
+  patch(host, entries("abc"));
+  expect(host.textContent).toBe("abc");
 });

@@ -3,32 +3,33 @@
  * changed the others. `patch` asks here by itself: a row that has left stays greyed at its place, one that is new waits, and
  * none changes places until the hand leaves the list, scrolls it or rests.
  *
- * What somebody has asked for shows at once: whatever is painted while their press is being handled, or soon after one
- * elsewhere, as on a filter or in a dialog.
+ * Only rows with controls that decide are held. Whatever somebody has asked for by any other press shows at once.
  */
 import { PAINTED } from "./paint";
 import type { Drawn } from "./patch-drawn";
 
 /** A record's row or card, or the head above some. */
 const ROW = ":is([role=group], article, details, li, tr, h3)[data-key]";
+const DECIDES = "[data-requires-write]";
 const PRESSES = ["click", "change", "submit", "keydown", "drop"];
 const CONTROLS = "a, button, input, label, select, summary, [role=button]";
-/** Within this time the server has answered what was asked for. */
+/** Within this time all that changes is the answer to a press. */
 const ASKED_MS = 2000;
-/** On a slow line a new record may take so long to come. Whoever does not see it enters it again. */
-const NEW_MS = 15_000;
+/** On a slow line the answer is the first change by then. Whoever does not see their new record enters it again. */
+const LATE_MS = 15_000;
 /** Whoever rests for so long is away, or has seen what stands there. */
 const REST_MS = 10_000;
 
-/** The last press, what it went through, and whether it has decided about a row there. */
-const NOTHING = { path: [] as readonly EventTarget[], isInRow: false, isDecision: false };
-let asked = { ...NOTHING, at: Number.NEGATIVE_INFINITY };
+/** The last press, and the row that it has decided about. */
+let asked: { at: number; decided?: Element | null | undefined } = { at: Number.NEGATIVE_INFINITY };
 /** By host, what shows the list as it is by now. */
 const behind = new Map<Element, () => void>();
 let rest: ReturnType<typeof setTimeout> | undefined;
 let isReleasing = false;
-/** A pointer that rests where the page happens to open under it is no hand at work. */
-let hasMoved = false;
+/** A pointer that lies where the page happens to open under it is no hand at work. */
+let movedAt = Number.NEGATIVE_INFINITY;
+
+const since = (moment: number) => performance.now() - moment;
 
 function isInList(host: Element, target: Element | undefined): boolean {
   if (!target || !host.contains(target)) return false;
@@ -37,14 +38,11 @@ function isInList(host: Element, target: Element | undefined): boolean {
   return row ? host.contains(row) : target.querySelector(ROW) !== null;
 }
 
-/** Where the hand is, if it is in a list of the host's and the person waits for nothing that they have asked for. */
+/** Where the hand is, if it is in a list of the host's and can decide there. */
 function handIn(host: Element): Element | undefined {
-  const { at, path, isInRow, isDecision } = asked;
-  const isAnswer = !isDecision && PRESSES.includes(globalThis.event?.type ?? "");
-  if (!hasMoved || isReleasing || isAnswer || !host.matches(":hover")) return undefined;
-  if (performance.now() - at < ASKED_MS && !(isInRow && path.includes(host))) return undefined;
+  if (isReleasing || since(movedAt) > REST_MS || !host.matches(":hover")) return undefined;
   const under = [...host.querySelectorAll(":hover")].at(-1) ?? host;
-  return isInList(host, under) ? under : undefined;
+  return isInList(host, under) && host.querySelector(`${ROW} ${DECIDES}`) ? under : undefined;
 }
 
 function isRow({ node }: Drawn): boolean {
@@ -53,20 +51,32 @@ function isRow({ node }: Drawn): boolean {
   );
 }
 
+/** Whether rows leave, come or change places. */
+function moves(before: readonly Drawn[], after: readonly Drawn[]): boolean {
+  const [rows = [], next = []] = [before, after].map((siblings) => siblings.filter(isRow).map(({ key }) => key));
+  if (!rows.length || rows.join() === next.join()) return false;
+  if (asked.decided) return true;
+  // Another list, or a record that has got its number from the server.
+  const isReplaced = rows.length === next.length && rows.every((key, at) => key === next[at] || !next.includes(key));
+  return !isReplaced && rows.some((key) => next.includes(key));
+}
+
+/** What is inside the row that was decided about is no other's: it shows what was entered there. */
+function isAnswer(parent: Element): boolean {
+  return since(asked.at) < LATE_MS && (!asked.decided || asked.decided.contains(parent));
+}
+
 function gone(drawn: Drawn): Drawn {
   return { ...drawn, attributes: new Map([...drawn.attributes, ["inert", ""], ["data-gone", ""]]) };
 }
 
 /** The siblings as they are to be drawn while the hand is there. */
 function holdRows(hand: Element, parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
-  const rows = before.filter(isRow).map(({ key }) => key);
-  const next = after.filter(isRow).map(({ key }) => key);
-  const isOther = !asked.isDecision && !rows.some((key) => next.includes(key));
-  if (isOther || !rows.length || rows.join() === next.join()) return after;
-
-  const isAbove = !parent.contains(hand) && parent.compareDocumentPosition(hand) === Node.DOCUMENT_POSITION_FOLLOWING;
-  const last = isAbove ? after.length : after.findLastIndex(({ key }) => rows.includes(key));
-  const awaitsNew = !asked.isInRow && performance.now() - asked.at < NEW_MS;
+  const known = new Set(before.map(({ key }) => key));
+  // Only what comes after all others in the hand's own list moves none, and is shown nowhere else.
+  const last = parent.contains(hand)
+    ? after.findLastIndex((drawn) => isRow(drawn) && known.has(drawn.key))
+    : after.length;
   const left = [...after];
   const held: Drawn[] = [];
   for (const old of before) {
@@ -76,7 +86,7 @@ function holdRows(hand: Element, parent: Element, before: readonly Drawn[], afte
   }
   for (const fresh of left) {
     const place = after.indexOf(fresh);
-    if (isRow(fresh) && place < last && !awaitsNew) continue;
+    if (isRow(fresh) && place < last) continue;
     const neighbour = after.slice(0, place).findLast((drawn) => held.includes(drawn));
     // Nothing comes before the one that has just been decided.
     const start = isRow(fresh) && last < 0 ? held.length : 0;
@@ -104,7 +114,8 @@ function release(host: Element): void {
 
 function awaitRest(): void {
   clearTimeout(rest);
-  rest = behind.size > 0 ? setTimeout(releaseAll, REST_MS) : undefined;
+  if (behind.size > 0)
+    rest = setTimeout(() => (since(movedAt) < REST_MS ? awaitRest() : releaseAll()), REST_MS - since(movedAt));
 }
 
 function releaseAll(): void {
@@ -118,36 +129,49 @@ export type Hold = (parent: Element, before: readonly Drawn[], after: readonly D
 export function paintStill(host: Element, paint: (hold?: Hold) => void, show: () => void): boolean {
   const hand = handIn(host);
   behind.delete(host);
-  paint(
-    hand &&
-      ((parent, before, after) => {
-        const held = holdRows(hand, parent, before, after);
-        if (held !== after) behind.set(host, show);
-        return held;
-      }),
-  );
+  if (!hand) {
+    paint();
+    return true;
+  }
+  let hasAnswered = false;
+  paint((parent, before, after) => {
+    if (!moves(before, after)) return after;
+    if (isAnswer(parent)) {
+      hasAnswered = true;
+      return after;
+    }
+    behind.set(host, show);
+    return holdRows(hand, parent, before, after);
+  });
+  if (hasAnswered && since(asked.at) > ASKED_MS) asked = { at: Number.NEGATIVE_INFINITY };
   awaitRest();
   return !behind.has(host);
 }
 
-addEventListener("pointerdown", () => (hasMoved = true), true);
-addEventListener("pointermove", ({ movementX, movementY }) => (hasMoved ||= movementX + movementY !== 0), true);
+for (const type of ["pointermove", "pointerdown"])
+  addEventListener(
+    type,
+    (event) => {
+      const { movementX, movementY } = event as PointerEvent;
+      if (type === "pointerdown" || movementX || movementY) movedAt = performance.now();
+    },
+    { capture: true, passive: true },
+  );
 const leave = ({ target }: Event) => {
   for (const host of behind.keys()) if (!isInList(host, target as Element)) release(host);
 };
 addEventListener("pointerover", leave, true);
 document.documentElement.addEventListener("pointerleave", releaseAll);
-for (const type of ["pointermove", "pointerdown", "keydown"]) addEventListener(type, awaitRest, true);
 for (const type of PRESSES)
   addEventListener(
     type,
     (event) => {
       const target = event.target instanceof Element ? event.target : document.body;
-      const isInRow = target.closest(ROW) !== null;
+      const row = target.closest(ROW);
       // What stays greyed lets a press through to the ground beneath, which asks for nothing.
-      if (event.type === "click" && !isInRow && !target.closest(CONTROLS)) return;
-      const isDecision = isInRow && target.closest("[data-requires-write]") !== null;
-      asked = { at: performance.now(), path: event.composedPath(), isInRow, isDecision };
+      if (type === "click" && !row && !target.closest(CONTROLS)) return;
+      // Who drops a row has moved it.
+      asked = { at: performance.now(), decided: type !== "drop" && target.closest(DECIDES) ? row : undefined };
     },
     true,
   );
@@ -155,7 +179,7 @@ for (const type of ["wheel", "pointercancel"])
   addEventListener(
     type,
     () => {
-      asked = { ...NOTHING, at: performance.now() };
+      asked = { at: performance.now() };
       releaseAll();
     },
     { capture: true, passive: true },

@@ -1,13 +1,14 @@
 // What waits on the device, as cards: a panel that any screen can hold, and the dialog behind the chip.
 import type { Host } from "../../contracts/host";
-import { paced } from "../../lib/async";
+import { isPauseOver, paced, sleep } from "../../lib/async";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { keptDrafts } from "../../lib/net/kept-drafts";
 import { createModal } from "../../lib/screen/modal";
+import { idInPath } from "./outbox/bodies";
 import { actionsSnapshot, hiringActionsSnapshot } from "./outbox/confirmations";
 import { shownEntries } from "./outbox/queue";
-import { isShownIn, kindOf } from "./queue/describe";
+import { isEntry, isShownIn, kindOf, type QueueRow } from "./queue/describe";
 import { createPanel, type Panel } from "./queue/panel";
 
 declare global {
@@ -20,6 +21,19 @@ declare global {
     renderWaitingActions(place: HTMLElement | null | undefined): Promise<void>;
     openDeviceQueue(): Promise<void>;
   }
+}
+
+const AT_ONCE_MS = 15_000;
+
+/**
+ * What goes out at once shows no card, which would push the list beneath away under the next press. A new record does: it is
+ * in no list yet, and whoever does not see it enters it again.
+ */
+function isOnItsWay(row: QueueRow): boolean {
+  const isHeldUp = isEntry(row) && (row.status === "failed" || row.lastError !== "");
+  return (
+    idInPath(row.path) !== "" && navigator.onLine && !isHeldUp && !isPauseOver(row.createdAt + AT_ONCE_MS, AT_ONCE_MS)
+  );
 }
 
 function onOutboxChange({ signal }: Host, redraw: () => unknown, ...others: string[]): void {
@@ -38,7 +52,9 @@ function createScreenPanels(host: Host): Globals["renderWaitingActions"] {
         const { pending, confirmed } = await (place.dataset.hiringPending
           ? hiringActionsSnapshot()
           : actionsSnapshot());
-        return [...pending, ...confirmed].filter((row) => isShownIn(row, place.dataset));
+        const own = [...pending, ...confirmed].filter((row) => isShownIn(row, place.dataset));
+        if (own.some(isOnItsWay)) void sleep(AT_ONCE_MS).then(panel.draw);
+        return own.filter((row) => !isOnItsWay(row));
       },
       removed(entry) {
         if (kindOf(entry) === "hiring-command" && place.id === "offlineHiringEditDialog") place.remove();

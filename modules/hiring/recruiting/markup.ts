@@ -128,7 +128,12 @@ function personRowHtml(record: Candidate): Html {
     kind === "interview" &&
     card.status !== "cancelled" &&
     MARKS.map(({ status, label: text }) =>
-      button(text, { "data-rco-action": "mark", "data-status": status, disabled: status === card.status }),
+      button(text, {
+        "data-rco-action": "mark",
+        "data-status": status,
+        "data-requires-write": true,
+        disabled: status === card.status,
+      }),
     );
   return candidateRowHtml(card, {
     key: keyOf(record),
