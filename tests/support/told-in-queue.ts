@@ -30,8 +30,8 @@ function valuesIn(value: unknown): string[] {
 const storedAt = new Map<unknown, number>();
 const vain = new Set<string>();
 
-/** What a message says of a write that waits. */
-const WAITS = /ожида|ждёт|ждут|связи|появлении сети|отправится/i;
+/** What a message says of a write that waits. One that was refused, or is on its way, waits for something else than the network. */
+const WAITS = /^(?!.*(не принят|подтверждения)).*(ожида|ждёт|ждут|связи|появлении сети|отправится)/i;
 
 /**
  * A write that goes out at once has no time to wait, and whoever reads that it does looks for the fault in their phone. Where a

@@ -102,8 +102,8 @@ export function rankingHtml(
       ]
     : ["Предварительная оценка", `Она уже видна, но не участвует в местах до ${publicShifts} закрытых смен.`];
   return html`<div class="stack ranking" data-key="ranking">
-    ${leadersHtml(ratings.leaders, team.employees())}
     ${hasPodium ? html`<div class="card" data-key="podium">${podium}</div>` : noticeHtml({ text: conditionsText(ratings.minimums) })}
+    ${leadersHtml(ratings.leaders, team.employees())}
     ${rows && html`<div class="panel" data-key="rows">${rows}</div>`}
     ${foldHtml("provisional", provisionalTitle, provisional, provisionalNote)}
     ${foldHtml("unrated", `Без данных за период · ${unrated.length}`, unrated)}
