@@ -30,7 +30,7 @@ test("a manager adds a lead, a task and a reminder, and the server has each of t
   await expect(page.locator("#hireSegLeads")).toContainText("45 в воронке");
   await visit(page, "tasks", ".board-row");
   await untilSaved(page, "/api/tasks/assignees");
-  await visit(page, "settings", "[role=tab]");
+  await visit(page, "settings", "[data-route-page=settings] [role=tab]");
   await page.getByRole("tab", { name: "Напоминания" }).click();
   await expect(page.locator(".rem-row").first()).toBeVisible();
 
