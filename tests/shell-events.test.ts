@@ -62,7 +62,8 @@ test("the sidebar is skipped, and the city chosen, by keys alone", async ({ app 
   await expect(button).toHaveAttribute("aria-expanded", "false");
 
   await page.keyboard.press("Enter");
-  await expect(options.first()).toBeVisible();
-  await page.keyboard.press("Shift+Tab");
+  // It opens at the open city.
+  await expect(options.nth(1)).toBeFocused();
+  for (const _ of ["the first city", "the button", "before it"]) await page.keyboard.press("Shift+Tab");
   await expect(options.first()).toBeHidden();
 });

@@ -65,7 +65,10 @@ export function bindShellEvents(): void {
   }
 
   function stepThroughCities(switcher: HTMLElement, event: KeyboardEvent): void {
-    if (isShown("citySwitcherMenu")) stepThroughMenu(switcher, event);
+    // The list of cities has two ends, where the arrows stop.
+    const end = { ArrowUp: ":first-child", ArrowDown: ":last-child" }[event.key];
+    if (end && switcher.querySelector(`.city-switcher-option${end}:focus`)) event.preventDefault();
+    else if (isShown("citySwitcherMenu")) stepThroughMenu(switcher, event);
     else if (/^Arrow(Up|Down)$/.test(event.key)) {
       event.preventDefault();
       toggleCitySwitcher();
