@@ -439,6 +439,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     look: "[data-leader-city] .person-name",
     open: () => press("[data-ddbt-view=payroll]"),
   },
+  {
+    reads: "/api/dir-summary",
+    screen: "dir",
+    login: "owner",
+    look: ".is-today td",
+    open: () => press("[data-ddbt-view=summary]"),
+  },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
   {
     reads: "/api/regional/network/today",
