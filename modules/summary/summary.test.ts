@@ -197,7 +197,8 @@ it.each([
   const server = startInProcess();
   server.switches.refuse(MONTH_READ, 200, { ok: true, days: [{ date: TEST_DATE, sum: 1 }], ...fields });
   const { toasts } = await mountScreen("summary", "manager", { server });
-  expect([shownDates(), toasts]).toEqual([[], [message]]);
+  expect([shownDates(), toasts]).toEqual([[], []]);
+  await expect.element(page.getByText(message)).toBeVisible();
 });
 
 it("a sign-in page is not saved as the CSV", async () => {

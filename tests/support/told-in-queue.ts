@@ -3,7 +3,8 @@
 // for both, whatever it types into whichever form.
 import type { OutboxEntry } from "../../contracts/outbox";
 import { isIsoDate } from "../../lib/domain/dates";
-import { AT_ONCE_MS } from "../../lib/net/waited-writes";
+import { AT_ONCE_MS, hasWaited } from "../../lib/net/waited-writes";
+import { intentKey } from "../../modules/offline/outbox/bodies";
 import { amountOf, detailsOf, titleOf } from "../../modules/offline/queue/describe";
 
 const OUTBOX = "outbox";
@@ -27,7 +28,7 @@ function valuesIn(value: unknown): string[] {
 }
 
 /** When each write was first stored; 0 without a network. */
-const storedAt = new Map<unknown, number>();
+const storedAt = new Map<string, number>();
 const vain = new Set<string>();
 
 /** What a message says of a write that waits. One that was refused, or is on its way, waits for something else than the network. */
@@ -38,12 +39,13 @@ const WAITS = /^(?!.*(не принят|подтверждения)).*(ожид�
  * test takes the network away or holds an answer back, it may say so.
  */
 export function noteMessage(message: string, isHealthy: boolean): void {
-  const isNew = [...storedAt.values()].some((at) => Math.abs(Date.now() - at) < AT_ONCE_MS / 2);
+  const isNew = [...storedAt].some(([key, at]) => Math.abs(Date.now() - at) < AT_ONCE_MS / 2 && !hasWaited(key));
   if (isHealthy && isNew && WAITS.test(message)) vain.add(message);
 }
 
 function look(entry: OutboxEntry): void {
-  if (!storedAt.has(entry.id)) storedAt.set(entry.id, navigator.onLine ? Date.now() : 0);
+  const key = intentKey(entry.body);
+  if (!storedAt.has(key)) storedAt.set(key, navigator.onLine ? Date.now() : 0);
   const { expectedCurrent, expectedNote, ...own } = entry.body;
   const before = new Set(valuesIn(expectedCurrent));
   const values = new Set(valuesIn(own).filter((value) => !before.has(value)));
