@@ -77,6 +77,20 @@ test("an archived product is no longer issued or offered, but a sale that waited
   expect(history.map(({ action }) => action)).toEqual(["archive", "create"]);
 });
 
+test("a save that changes nothing leaves the card and its history as they are", async () => {
+  const { change, owner } = openCatalogue();
+  const read = async () =>
+    (await owner.get<AddonCatalogue>("/api/addon-products")).body.items.find(({ id }) => id === "1");
+  const card = await read();
+  const settings = card?.city_settings.map(({ code, enabled, overrides }) => ({
+    city_code: code,
+    enabled,
+    ...overrides,
+  }));
+  expect((await change({ revision: 1, city_settings: settings })).status).toBe(200);
+  expect(await read()).toEqual(card);
+});
+
 test("a stale revision and another type are refused", async () => {
   const { change } = openCatalogue();
   expect((await change({ revision: 1, name: "Магнит" })).body.item.revision).toBe(2);

@@ -19,7 +19,7 @@ export const NETWORK_COUNTRY = "RU";
 
 export interface CitySetting {
   enabled: boolean;
-  overrides: Partial<AddonOverrides>;
+  overrides: AddonOverrides;
 }
 
 export interface ProductCard extends AddonProductValues {

@@ -82,12 +82,14 @@ function remember({ world, account }: Call, card: ProductCard, action: string, b
 function change(call: Call, card: ProductCard, next: Partial<ProductCard>) {
   const { world } = call;
   const before = valuesOf(card);
-  const earlier = [...card.earlier, { until: world.now(), terms: presentTermsOf(card) }];
+  const earlier = { until: world.now(), terms: presentTermsOf(card) };
   const switched = next.active ? "restore" : "archive";
   const action = (next.active ?? card.active) === card.active ? "update" : switched;
   const note = { action: `addon_product.${action}` };
-  if (trail.changed(call, { world, card }, note, () => Object.assign(card, next, { earlier })))
+  if (trail.changed(call, { world, card }, note, () => Object.assign(card, next))) {
+    card.earlier.push(earlier);
     remember(call, card, action, before);
+  }
   return { ok: true, item: itemOf(world, card) } as const;
 }
 

@@ -1,3 +1,4 @@
+import { termsBy } from "../../lib/domain/addon-catalogue";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { type City, utcTime, type World } from "../ground/world";
 import type { CitySetting, ProductCard } from "./records";
@@ -23,7 +24,7 @@ export function seedCatalogue(world: World): ProductCard[] {
     // The last product stands in for the keychains, which only the default city has.
     const settingOf = ({ code, seed: { index, moneyScale } }: City): CitySetting => ({
       enabled: index !== CITY_WITHOUT_ADDONS && !(place === PRODUCTS.length - 1 && code === DEFAULT_CITY.code),
-      overrides: moneyScale === 1 ? {} : moneyAt(moneyScale),
+      overrides: { ...termsBy(() => null), ...(moneyScale !== 1 && moneyAt(moneyScale)) },
     });
     const values = { name, category, ...moneyAt(1), commission_pct: 25 };
     const cities = category === "keychain" ? [] : world.cities.map((city) => [city.code, settingOf(city)]);
