@@ -198,16 +198,23 @@ test("without a network a form saves everything but a price, and says so at the 
   click("[data-presentation=board]");
 });
 
-/** A busy device tells its screens of the queue seconds late. To be called before the screen is there. */
-function keepQueueUnheard(): void {
-  const unheard = new AbortController();
-  const hush = (event: Event) => event.stopImmediatePropagation();
-  addEventListener("tarkel:offline-actions-outbox-changed", hush, { signal: unheard.signal });
-  onTestFinished(() => unheard.abort());
+/**
+ * A busy device tells its screens of the queue seconds late. To be called before the screen is there; from the call of its
+ * answer on, they hear nothing.
+ */
+function queueHusher(): () => void {
+  const ended = new AbortController();
+  let isUnheard = false;
+  const hush = (event: Event) => isUnheard && event.stopImmediatePropagation();
+  addEventListener("tarkel:offline-actions-outbox-changed", hush, { signal: ended.signal });
+  onTestFinished(() => ended.abort());
+  return () => {
+    isUnheard = true;
+  };
 }
 
 test("a form's save that was refused after it had waited comes back into the form, beside the colleague's values", async () => {
-  keepQueueUnheard();
+  const hushQueue = queueHusher();
   const { stock, item, id, setOnline, reload } = await openCard();
   click("[data-presentation=classic]");
   const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
@@ -215,11 +222,12 @@ test("a form's save that was refused after it had waited comes back into the for
   edit();
   type("#inventoryForm", { qty: String(item.qty + 50), comment: "Пересчитал" });
   await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
+  hushQueue();
   await stock.change(item, { qty: 40 });
   setOnline(true);
   await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
   await reload();
-  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("40");
   edit();
   await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
   type("#inventoryForm", {});

@@ -154,7 +154,9 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     const { body } = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.findLast(isIt) ?? {};
     if (!body || dialog.subject !== subject || dialog.isDirty()) return;
     const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
-    dialog.resume({ before, type: () => show(body), now: subject });
+    // Until then the list still lays the refused values over the server's.
+    const present = inventory.stock.data?.items.find(({ id }) => id === row.id);
+    dialog.resume({ before, type: () => show(body), now: { ...subject, row: { ...row, ...present } } });
   }
 
   return (row) => {
