@@ -5,8 +5,11 @@ import { failureText } from "./reads";
 import type { DayPlanEditorState } from "./state";
 
 export async function resolveConflict(state: DayPlanEditorState, keepMine: boolean): Promise<void> {
-  if (state.running || !state.conflict) return;
-  const id = state.failure?.id ?? "action";
+  const asked = () => state.failure?.id ?? "action";
+  const id = asked();
+  // Also while one's own data are being applied. Those never wait: they would replace what has only just been shown.
+  if (!keepMine) await state.running;
+  if (state.running || !state.conflict || asked() !== id) return;
   const isResolved = await runInLane(state, () =>
     moveToFreshPlan(state, id, keepMine).catch((error: unknown) => {
       state.failure = { id, message: failureText(error) };

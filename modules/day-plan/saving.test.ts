@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../lib/async";
 import { durableKeys, readDurable, writeDurable } from "../../lib/durable-storage";
+import { PLAN_PATH } from "../../server/day-plan/plan.fixture";
 import {
   COMMANDS,
   fieldOf,
@@ -118,6 +119,19 @@ it.each([
   await press("mine");
   await shows("[data-dp-failure]", text);
   await press("server");
+  await saysStatus(SAVED);
+});
+
+it("the server's data can be chosen while one's own are still being applied", async () => {
+  const { server, colleague, first } = await openEditor();
+  await colleague.send("delete_row", (await colleague.rowOf(first.name)).target);
+  await typeAndLeave(fieldOf(first.id, "note"), "Моя");
+  await shows("[data-dp-failure]", "Эту строку удалили.");
+  const held = server.switches.holdReply({ method: "GET", path: PLAN_PATH });
+  await press("mine");
+  await held.hit;
+  await press("server");
+  held.off();
   await saysStatus(SAVED);
 });
 
