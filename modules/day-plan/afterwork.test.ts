@@ -81,6 +81,7 @@ it("it takes the caret of nobody who is typing a sum of that very day", async ()
   setOnline(true);
   await expect.poll(() => sumsOf(editor)).toEqual(SUMS);
   await expect.element(takings).toHaveFocus();
+  await expect.poll(keptDrafts).toEqual([]);
 });
 
 it("a plan whose city was taken away says so, and the server is asked for it only once", async () => {
