@@ -142,6 +142,8 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   const toasts: string[] = [];
   const { showToast } = globals;
   const toast: typeof showToast = (message, kind) => {
+    // What a page that is gone still waits for would be told in the next test.
+    if (life.signal.aborted) return;
     toasts.push(message);
     noteMessage(message, navigator.onLine && !server.switches.requests().some(({ struck }) => struck));
     showToast(message, kind);
