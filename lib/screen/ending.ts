@@ -21,7 +21,9 @@ export async function tellEnding(
 ): Promise<void> {
   const ending = navigator.onLine ? await endingOf(host, key, AT_ONCE_MS) : undefined;
   if (ending && !hasWaited(key)) {
-    if (ending.state === "confirmed" && done) host.toast(done, "success");
+    // On a good line it has left the device before anybody could look.
+    const hasArrived = ending.state === "confirmed" || (ending.state === "removed" && ending.isUnknown);
+    if (hasArrived && done) host.toast(done, "success");
   } else if (!ending) {
     noteWaited(key);
     host.toast(waits, "warn");

@@ -20,7 +20,8 @@ type State =
   | { state: "confirmed"; id: string; baseline: unknown; reply: Reply }
   /** The entry holds the conflict's details, and is what `discardRejected` takes. */
   | { state: "refused"; message: string; entry: OutboxEntry }
-  | { state: "removed" };
+  /** Unknown where the device had nothing of it any more when somebody began to follow it. */
+  | { state: "removed"; isUnknown?: boolean };
 
 export type FollowedWrite = State & {
   key: string;
@@ -205,7 +206,9 @@ export function followWrite(
   if (signal.aborted) return;
   signal.addEventListener("abort", () => ended.abort(), { signal: ended.signal });
 
-  function hear([write = { state: "removed", key, path: "", body: {}, isNews: false }]: FollowedWrite[]): void {
+  function hear([
+    write = { state: "removed", isUnknown: true, key, path: "", body: {}, isNews: false },
+  ]: FollowedWrite[]): void {
     if (hasEnded(write)) ended.abort();
     listener(write);
   }

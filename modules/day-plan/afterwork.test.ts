@@ -17,6 +17,7 @@ import {
   SAVED,
   saysStatus,
   shows,
+  TOMORROW,
   textOf,
   typeAndLeave,
   waitingEntries,
@@ -90,7 +91,8 @@ it("a plan whose city was taken away says so, and the server is asked for it onl
   const { server } = editor;
   server.account("manager").cities = ["aksai"];
   const { setOnline } = await mountEditor("manager", server);
-  const denied = () => server.switches.requests({ path: PLAN_PATH }).filter(({ status }) => status === 403).length;
+  const reads = () => server.switches.requests({ path: PLAN_PATH }).filter(({ query }) => query.includes(TOMORROW));
+  const denied = () => reads().filter(({ status }) => status === 403).length;
   await globals.sendKeptDayPlans();
   await expect.poll(denied).toBe(1);
   await expect
