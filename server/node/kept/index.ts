@@ -76,14 +76,15 @@ const storesByName = once(() => {
   return stores;
 });
 
-/** Earlier versions kept the tokens themselves. Answers whether there were any. */
-function hideTokens({ sessions }: World): boolean {
-  const open = (sessions as (World["sessions"][number] & { token?: string })[]).filter(({ token }) => token);
-  for (const session of open) {
-    session.tokenDigest = sha256Of(session.token ?? "");
+/** Earlier versions kept the tokens themselves. Answers those that it has found. */
+function hideTokens({ sessions }: World): string[] {
+  return (sessions as (World["sessions"][number] & { token?: string })[]).flatMap((session) => {
+    const { token } = session;
+    if (!token) return [];
+    session.tokenDigest = sha256Of(token);
     delete session.token;
-  }
-  return open.length > 0;
+    return token;
+  });
 }
 
 /** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
@@ -168,7 +169,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
   }
 
   const former = stored && restore(stored.texts);
-  const hadTokens = former && hideTokens(former.world);
+  const openTokens = former ? hideTokens(former.world) : [];
   const isWorkedIn = former && former.world.intents > former.seeded;
   const since = (isWorkedIn && stored?.since) || Date.now();
   let graph = createGraph(beyond);
@@ -234,8 +235,9 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       for (const { make } of STORES) make(world);
       root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
       try {
+        if (openTokens.length) await journal.blotOut(openTokens);
         await store();
-        if (hadTokens) journal.setBeside();
+        if (openTokens.length) journal.setBeside();
       } catch (error) {
         throw new Error(`${folder} takes no more data: ${errorMessage(error)}. What lies there is safe`);
       }

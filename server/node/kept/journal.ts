@@ -2,6 +2,7 @@
 // whole was never confirmed to anybody.
 import { createHash } from "node:crypto";
 import {
+  appendFileSync,
   copyFileSync,
   createReadStream,
   existsSync,
@@ -118,6 +119,18 @@ export function createJournal(folder: string) {
     return { since: head.since, texts, until, damaged };
   }
 
+  /** Of the damaged files, which nothing ever replaces. */
+  async function blotOut(secrets: readonly string[]): Promise<void> {
+    for (const name of readdirSync(folder).filter((each) => /^world\.damaged-\d+\.jsonl$/.test(each))) {
+      const [damaged, fresh] = [join(folder, name), join(folder, `${name}.new`)];
+      writeFileSync(fresh, "", { mode: OWNER_ONLY });
+      for await (const line of linesOf(damaged)) {
+        appendFileSync(fresh, `${secrets.reduce((text, secret) => text.replaceAll(secret, ""), line)}\n`);
+      }
+      renameSync(fresh, damaged);
+    }
+  }
+
   /** Beside all that comes, for whoever finds that damaged. */
   const setBeside = () => putInPlace(former, (fresh) => copyFileSync(path, fresh));
 
@@ -163,5 +176,5 @@ export function createJournal(folder: string) {
 
   const get = (name: string) => new Uint8Array(readFileSync(join(files, name)));
 
-  return { read, isDue, begin, setBeside, append, put, get };
+  return { read, isDue, begin, blotOut, setBeside, append, put, get };
 }

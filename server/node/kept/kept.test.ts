@@ -301,11 +301,13 @@ test("the tokens that an earlier version kept are nowhere in the folder after th
 
   const copy = join(folder, "copy");
   for (const name of ["world.jsonl", "files"]) cpSync(join(folder, name), join(copy, name), { recursive: true });
+  appendFileSync(join(copy, "world.jsonl"), "a damaged line\n");
   const data = await openData(copy);
   if (!data.world) throw new Error("nobody has worked in the data");
   await data.begin(data.world);
   expect(sessionUnder(data.world, token)?.account.login).toBe(account.login);
-  expect(["world.jsonl", "world.before.jsonl"].filter((name) => isIn(join(copy, name)))).toEqual([]);
+  const stored = readdirSync(copy).filter((name) => name.endsWith(".jsonl"));
+  expect([stored.length, stored.filter((name) => isIn(join(copy, name)))]).toEqual([3, []]);
 });
 
 const file = () => join(folder, "world.jsonl");
