@@ -53,7 +53,7 @@ const cityTrail = auditTrail<City>({
   entity: "city",
   right: isAdministrator,
   describe: (city) => {
-    const { revision, amount, deposit, ...rent } = rentOf(city);
+    const { enabled, day, amount, address, deposit } = rentOf(city);
     return {
       id: city.id,
       city,
@@ -66,7 +66,11 @@ const cityTrail = auditTrail<City>({
         regionalDirectorPct: city.shares.regionalDirector,
         regionalTelegram: city.regionalTelegram,
         regionalDirectorTelegram: city.regionalDirectorTelegram,
-        rent: { ...rent, amountMinor: (amount ?? 0) * 100, depositMinor: deposit * 100 },
+        rentEnabled: enabled,
+        rentDay: day,
+        rentAmountMinor: (amount ?? 0) * 100,
+        rentAddress: address,
+        rentDepositMinor: deposit * 100,
         team: teamOf(city).items.map(({ username, tgId, adminRole, workRole, vkRole, expiresOn }) => ({
           name: username || tgId,
           adminRole,

@@ -21,15 +21,20 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   actual: "Посчитано",
   alertPriceMinor: "Тревожная цена",
   approved: "Одобрено регионалом",
+  archived: "В архиве",
   assignee: "Исполнитель",
   awards: "Премии",
   birth_date: "Дата рождения",
   body: "Текст",
   capMinor: "Лимит",
+  cashPaceTargetMinor: "Цель сети",
   cashMinor: "Наличные",
   cells: "Ячейки",
   checkTime: "Время проверки",
   checklist: "Чек-лист",
+  checksSilenceFrom: "Начало окна",
+  checksSilenceMin: "Порог тишины",
+  checksSilenceTill: "Конец окна",
   cities: "Города",
   closed: "Закрыт",
   commissionPct: "Комиссия",
@@ -51,10 +56,13 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   homeCity: "Город",
   incrementMinor: "Рост за день",
   label: "Название",
+  leaderName: "Руководитель",
   login: "Логин",
   lossesMinor: "Потери",
   month: "Месяц",
   need_photo: "Нужно фото",
+  newCityAdminPct: "Доля админа",
+  newCityRegionalPct: "Доля регионала",
   open: "Открыт",
   paid: "Оплачено",
   partner: "Партнёр",
@@ -69,21 +77,35 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   qty_expected: "По учёту",
   receipt: "Чек",
   receipts: "Чеки",
+  referrer_name: "Кто привёл сотрудника",
+  regionalDirectorTelegram: "Рег дир ТГ",
+  regionalTelegram: "Регионал ТГ",
+  rentAddress: "Адрес офиса",
+  rentAmountMinor: "Сумма аренды",
+  rentDay: "Число оплаты",
+  rentDepositMinor: "Залог",
+  rentEnabled: "Аренда офиса",
   responsibleName: "Ответственный",
   returns: "Возвращена раз",
   reward: "Премия",
   rewardMinor: "Премия",
   role: "Роль",
   roster: "Состав смены",
+  sborBonusAmount: "Бонус за сбор",
+  sborBonusRub: "Порог сбора",
   scheduledDate: "Дата собеседования",
+  shiftsBonusAmount: "Бонус за смены",
+  shiftsBonusN: "Порог смен",
   shots_count: "Снимков",
   stakeMinor: "Ставка",
   summaryNote: "Заметка плана",
   target: "Цель",
   targetMinor: "Цель",
+  text: "Текст",
   time: "Время",
   timezone: "Часовой пояс",
   title: "Название",
+  traineeBonus: "Бонус за стажировку",
   voided: "Отменено",
   workflowStatus: "Этап",
   ...Object.fromEntries(
@@ -134,7 +156,11 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (/(Minor|_minor)$/.test(key)) {
     return formatAmount(Number(value) / 100, city?.currencyCode ?? "RUB", city?.locale ?? "ru-RU");
   }
-  if (key.endsWith("Pct")) return `${Math.round(Number(value) * (Math.abs(Number(value)) <= 1 ? 100 : 1))}%`;
+  if (key.endsWith("Pct")) {
+    // Only a city's own shares are kept as fractions.
+    const isFraction = Object.hasOwn(FIELD_LABELS, key) && Math.abs(Number(value)) <= 1;
+    return `${Math.round(Number(value) * (isFraction ? 100 : 1))}%`;
+  }
   if (typeof value === "boolean") return value ? "да" : "нет";
   if (Array.isArray(value)) {
     const names = value.map(nameIn);

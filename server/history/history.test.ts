@@ -61,6 +61,29 @@ test("a candidate's steps are told in the words of hiring", async () => {
   expect(moved?.presentation?.diff).toMatchObject([{ label: "Статус", beforeText: "Новый", afterText: "Перезвонить" }]);
 });
 
+test("whoever is paid, and by what rules, is told with who and what it was before", async () => {
+  const { server, save, shiftOf, feed } = await openHistory();
+  const owner = server.api("owner");
+  const { id } = await shiftOf("Софья Лунина");
+  const referral = { id, level_code: "P", referral_enabled: true };
+  await save({ ...referral, referrer_employee_id: "103" });
+  await save({ ...referral, referrer_employee_id: "104", reason: "ошибка" });
+  const leader = { city: "severogorsk", tgId: String(server.account("admin").id) };
+  await owner.post("/api/director/city-leader", leader);
+  await owner.send("PATCH", "/api/cities/1", { regional_tg: "regional2" });
+  await owner.post("/api/ops-settings", { newCityRegionalPct: 1, traineeBonus: 700 });
+  const told = (await feed("limit=4")).events.flatMap(({ presentation }) =>
+    (presentation?.diff ?? []).map(({ label, beforeText, afterText }) => `${label}: ${beforeText} → ${afterText}`),
+  );
+  expect(told).toEqual([
+    "Доля регионала: 0% → 1%",
+    "Бонус за стажировку: 0 → 700",
+    "Регионал ТГ: regional → regional2",
+    "Руководитель: Ольга Громова → Оксана Селезнёва",
+    "Кто привёл сотрудника: Марья Ёлкина → Глеб Орлов",
+  ]);
+});
+
 test("new pay rates and a person's new city are told field by field", async () => {
   const { server, feed } = await openHistory();
   const owner = server.api("owner");

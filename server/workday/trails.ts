@@ -4,7 +4,7 @@ import type { Product } from "../addon-products/records";
 import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
-import type { Author } from "../ground/world";
+import { type Author, cardOfPerson } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { lineTotals } from "./finance";
 import { activeChecks, type Check, type Day, type Sale, type Shift } from "./records";
@@ -124,6 +124,7 @@ export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; sh
       employee_name,
       revenueMinor: revenue * 100,
       ...typed,
+      referrer_name: cardOfPerson(day.city, typed.referrer_employee_id ?? "")?.fullName ?? "",
       bonusMinor: bonus * 100,
       planMinor: plan * 100,
       obzvonMinor: obzvon * 100,
