@@ -31,11 +31,13 @@ export function moneySheet(world: World, month: string): DirectorMoneyGrid["grid
   });
   const totals = withTotal(takings.map((byDate) => sumOf([...byDate.values()], (amount) => amount)));
   const plans = withTotal(cities.map((city) => plansOf(city, month).target));
+  // A city without a plan does not fulfil that of the others.
+  const planned = withTotal(totals.slice(0, -1).map((total, place) => (plans[place] ? total : 0)));
   return [
     ...decades,
     ["Общая сумма", ...totals],
     ["%", ...totals.map((total) => percentText(total, totals.at(-1) ?? 0))],
     ["План", ...plans.map((plan) => plan || "")],
-    ["Выполнение", ...totals.map((total, place) => percentText(total, plans[place] ?? 0))],
+    ["Выполнение", ...planned.map((total, place) => percentText(total, plans[place] ?? 0))],
   ];
 }

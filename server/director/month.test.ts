@@ -136,6 +136,11 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
       days.map(({ oborot }) => [oborot, oborot]),
     );
     expect(grid.find(([first]) => first === "Общая сумма")?.at(-1)).toBe(totals.oborot);
+    const fulfilled = grid.find(([first]) => first === "Выполнение")?.at(-1);
+    const { forecastDonePct = 0 } = (await summary(month)).kpis.forecast;
+    expect(Math.round(typeof fulfilled === "number" ? fulfilled * 100 : Number.parseFloat(String(fulfilled)))).toBe(
+      forecastDonePct,
+    );
     const { cities } = await get<DashboardReply>(`/api/dashboard?date=${month}-15&fin=1`);
     const roubles = cities.filter(({ currencyCode }) => currencyCode === "RUB");
     expect(sumOf(roubles, ({ fin }) => fin?.sum ?? 0)).toBe(days[14]?.oborot);

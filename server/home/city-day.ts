@@ -118,8 +118,12 @@ export function networkDayOf({ world, account, input }: Call): NetworkDay {
   return { date: asked ?? dateIn(first), dateIn, days, currencyCode, counted };
 }
 
-/** Give it days of one currency. */
+/** Give it days of one currency. A city without a plan does not fulfil that of the others. */
 export function totalsOf(days: readonly CityDay[]) {
   const [revenue, plan] = [sumOf(days, (day) => day.revenue), sumOf(days, (day) => day.plan)];
-  return { revenue, plan, percentToPlan: wholePercent(revenue, plan), net: sumOf(days, ({ money }) => money.net) };
+  const percentToPlan = wholePercent(
+    sumOf(days, (day) => (day.plan ? day.revenue : 0)),
+    plan,
+  );
+  return { revenue, plan, percentToPlan, net: sumOf(days, ({ money }) => money.net) };
 }

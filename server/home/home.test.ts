@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
+import type { LiveBoardReply } from "../../contracts/live-board";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
@@ -54,6 +55,22 @@ test("tenge are in no rouble total or ranking, and an unchanged network answers 
   expect(myDay.approvals.count).toBe(dashboard.attention.pendingApprovals);
   expect(dashboard).not.toHaveProperty("readBoundary");
   expect(await homeOf(server, "owner")).toEqual({ dashboard, myDay });
+});
+
+test("a city without a plan does not fulfil that of the others, here or on the live board", async () => {
+  const server = startInProcess();
+  const percents = async () => {
+    const { dashboard, myDay } = await homeOf(server, "owner");
+    const board = (await server.api("owner").get<LiveBoardReply>("/api/live-board")).body;
+    return [dashboard.totals.percentToPlan, myDay.snapshot.percentToPlan, board.total_percent];
+  };
+  const [first, ...others] = server.world.cities.map((city) => dayOf(city, TEST_DATE));
+  for (const day of others) day.plan = 0;
+  const { cities } = (await homeOf(server, "owner")).dashboard;
+  const own = cities.find(({ city }) => city === first?.city.code)?.percentToPlan;
+  expect(await percents()).toEqual([own, own, own]);
+  if (first) first.plan = 0;
+  expect(await percents()).toEqual([0, 0, null]);
 });
 
 test("before 08:00 every city shows its own running day, unless a date was picked; what is sent waits no more", async () => {

@@ -43,6 +43,9 @@ export function liveBoardReply(call: Call): LiveBoardReply {
   const isTooEarly = own.some((city) => city.forecast_total === null && city.exits > 0);
   const isForecast = !isTooEarly && own.some((city) => city.forecast_total !== null);
   const forecast = isForecast ? sum((city) => city.forecast_total ?? 0) : null;
+  /** A city without a plan does not fulfil that of the others. */
+  const planned = (figureOf: (city: LiveCity) => number) => sum((city) => (city.plan ? figureOf(city) : 0));
+  const plannedForecast = planned((city) => city.forecast_total ?? 0);
   const [best] = largestFirst(own, (city) => city.avg_per_person);
   const byGap = [...largestFirst(own, (city) => city.gap_to_plan), ...cities.filter((city) => !own.includes(city))];
   return {
@@ -53,7 +56,10 @@ export function liveBoardReply(call: Call): LiveBoardReply {
     generated_at_text: cities[0]?.local_time,
     total,
     total_plan: plan,
-    total_percent: percent(total, plan),
+    total_percent: percent(
+      planned((city) => city.fact),
+      plan,
+    ),
     total_exits: sum((city) => city.exits),
     total_avg_check: share(
       checked,
@@ -62,8 +68,8 @@ export function liveBoardReply(call: Call): LiveBoardReply {
     total_avg_per_person: share(total, sumOf(counted, peopleOut)),
     workday_end: workdayEnd(counted),
     total_forecast: forecast,
-    total_forecast_percent: forecast === null ? null : percent(forecast, plan),
-    total_forecast_gap: forecast === null || !plan ? null : forecast - plan,
+    total_forecast_percent: isForecast ? percent(plannedForecast, plan) : null,
+    total_forecast_gap: isForecast && plan ? plannedForecast - plan : null,
     total_checks_per_hour: Math.round(sum((city) => city.checks_per_hour) * 10) / 10,
     total_sum_per_hour: sum((city) => city.sum_per_hour),
     economy_total_cash: sum(({ analysis }) => analysis.cash),

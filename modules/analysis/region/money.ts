@@ -14,6 +14,8 @@ type Bucket = Region["currencyBuckets"][number];
 
 interface BucketMoney {
   goal: number;
+  /** What counts towards it. */
+  taken: number;
   /** In whole per cent of the goal; null without one. */
   reached: number | null;
   forecast: number;
@@ -43,9 +45,12 @@ export function bucketMoney(
   const total = (amountOf: (city: RegionAnalysisCity) => number) => sumOf(own, amountOf);
   const plan = plans.find((each) => each.currencyCode === currencyCode)?.amount;
   const goal = plan || total(({ monthGoal }) => monthGoal);
+  // A city without a plan does not fulfil that of the others.
+  const taken = plan ? oborot : total((city) => (city.monthGoal > 0 ? city.oborot : 0));
   return {
     goal,
-    reached: reachedPct(oborot, goal),
+    taken,
+    reached: reachedPct(taken, goal),
     forecast: total(({ forecastRevenue, revenue }) => forecastRevenue ?? revenue),
     change: changePct(
       total(({ currentSame }) => currentSame),
@@ -58,7 +63,7 @@ export function bucketMoney(
 function bucketHtml(bucket: Bucket, region: Region): Html {
   const { currencyCode, oborot, cities, net, transfer, regionalDirectorSalary } = bucket;
   const money = (amount: number) => moneyText(amount, currencyCode);
-  const { goal, reached, forecast, change, regionalSalary } = bucketMoney(bucket, region);
+  const { goal, taken, reached, forecast, change, regionalSalary } = bucketMoney(bucket, region);
   const words = `прогноз ${money(forecast)}`;
   return stripHtml([
     {
@@ -74,7 +79,7 @@ function bucketHtml(bucket: Bucket, region: Region): Html {
       caption: "План",
       icon: "target",
       figure: reached === null ? "не задан" : `${reached}%`,
-      beside: reached !== null && meterHtml({ value: oborot, of: goal, tone: oborot >= goal ? "good" : "info" }),
+      beside: reached !== null && meterHtml({ value: taken, of: goal, tone: taken >= goal ? "good" : "info" }),
       note: goal > 0 ? `из ${money(goal)} · ${words}` : words,
     },
     { caption: "Чистая", icon: "wallet", tone: "good", figure: money(net) },

@@ -45,10 +45,16 @@ const plan = (amount: number) => ({ currencyCode: "RUB", amount, note: "" });
 
 it("a currency's goal is the region's plan, or what its own cities plan; its pay is never below nothing", () => {
   const cities = [city("A", {}), city("B", {}), city("C", { currencyCode: "KZT", monthGoal: 9_000_000 })];
-  const own = { goal: 2000, reached: 90, forecast: 3600, change: -20, regionalSalary: 0 };
+  const own = { goal: 2000, taken: 1800, reached: 90, forecast: 3600, change: -20, regionalSalary: 0 };
   expect(bucketMoney(BUCKET, { cities, plans: [plan(0)] })).toEqual(own);
   expect(bucketMoney(BUCKET, { cities, plans: [plan(3600)] })).toEqual({ ...own, goal: 3600, reached: 50 });
   expect(bucketMoney(BUCKET, { cities: [city("A", { prevSame: 0 })], plans: [] }).change).toBeNull();
+});
+
+it("a city without a plan does not fulfil that of the others, but its takings count for the region's", () => {
+  const [bucket, cities] = [{ ...BUCKET, oborot: 2700 }, [city("A", {}), city("B", {}), city("C", { monthGoal: 0 })]];
+  const reached = [[], [plan(3000)]].map((plans) => bucketMoney(bucket, { cities, plans }).reached);
+  expect(reached).toEqual([90, 90]);
 });
 
 it("a server that does not part the compared days' takings has the whole month compared", () => {

@@ -50,9 +50,8 @@ export function heroHtml(view: BoardView): Html {
       ? waitingHtml("Загружаю данные дня…")
       : waitingHtml("Данные дня пока недоступны", false);
 
-  const { collectedToday: collected, planToday: plan, yesterdayByNow } = myDay.snapshot;
+  const { collectedToday: collected, planToday: plan, percentToPlan: percent, yesterdayByNow } = myDay.snapshot;
   const isOver = view.dayKind === "other";
-  const percent = plan > 0 ? Math.round((collected / plan) * 100) : 0;
   const tone = planTone(percent);
   const others = Object.values(dashboard.currencyBuckets).filter(
     ({ currencyCode, revenue }) => currencyCode !== myDay.currencyCode && revenue > 0,
@@ -72,7 +71,7 @@ export function heroHtml(view: BoardView): Html {
       ${changeHtml(changeAgainst(collected, yesterdayByNow), { suffix: isOver ? "к дню раньше" : "ко вчера к этому часу" })}
       ${collected > 0 && plan > 0 && html`<b class="homeb-percent ${toneClass(tone)}">${percent}%</b>`}
     </div>
-    ${plan > 0 && meterHtml({ value: collected, of: plan, tone, size: "thick" })}
+    ${plan > 0 && meterHtml({ value: percent, of: 100, tone, size: "thick" })}
   </div>
   <div class="homeb-tiles">${sideTiles(view, myDay).map(tileHtml)}</div>`;
 }
