@@ -3,6 +3,7 @@ import type { MyDayReply, MyDayTeamRow } from "../../../contracts/home";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { startClock } from "../../../tests/support/running-clock";
 import { DASHBOARD_READ, find, findAll, MY_DAY_READ, pickDate, textOf, written } from "../home.fixture";
@@ -36,8 +37,20 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
   await reload();
   await new Promise(requestAnimationFrame);
   observer.disconnect();
-  // A photo marks itself when it has loaded or failed.
-  expect(touches.filter(({ target }) => !(target instanceof HTMLImageElement))).toEqual([]);
+  // A photo marks itself when it has loaded or failed, and a meme when it starts to play.
+  const isPicture = (target: Node) => target instanceof HTMLImageElement || target instanceof HTMLVideoElement;
+  expect(touches.filter(({ target }) => !isPicture(target))).toEqual([]);
+});
+
+test("the hero's percentage leaves out a city that has no plan", async () => {
+  const server = startInProcess();
+  const [first, ...others] = server.world.cities.map((city) => dayOf(city, TEST_DATE));
+  for (const day of others) day.plan = 0;
+  await mountScreen("home", "owner", { server });
+  const { finance, day } = (
+    await server.api("owner").get<WorkDayReply>(`/api/work-day?city=${first?.city.code}&date=${TEST_DATE}`)
+  ).body;
+  expect(textOf(".homeb-percent")).toBe(`${Math.round((finance.sum / day.plan) * 100)}%`);
 });
 
 test("every sum wears its own currency whichever city is current, and live figures move no card", async () => {
