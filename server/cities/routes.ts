@@ -54,6 +54,9 @@ const cityTrail = auditTrail<City>({
   right: isAdministrator,
   describe: (city) => {
     const { enabled, day, amount, address, deposit } = rentOf(city);
+    const { items } = teamOf(city);
+    // They have the city with it.
+    const administrators = items.filter(({ adminRole }) => adminRole !== "none");
     return {
       id: city.id,
       city,
@@ -71,7 +74,10 @@ const cityTrail = auditTrail<City>({
         rentAmountMinor: (amount ?? 0) * 100,
         rentAddress: address,
         rentDepositMinor: deposit * 100,
-        team: teamOf(city).items.map(({ username, tgId, adminRole, workRole, vkRole, expiresOn }) => ({
+        adminChat: administrators
+          .map(({ username, tgId, expiresOn }) => `${username || tgId}${expiresOn && ` до ${dottedDate(expiresOn)}`}`)
+          .join(", "),
+        team: items.map(({ username, tgId, adminRole, workRole, vkRole, expiresOn }) => ({
           name: username || tgId,
           adminRole,
           workRole,

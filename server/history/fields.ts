@@ -19,6 +19,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   accessClosed: "Доступ закрыт",
   active: "Продаётся",
   actual: "Посчитано",
+  adminChat: "Админ-чат",
   alertPriceMinor: "Тревожная цена",
   approved: "Одобрено регионалом",
   archived: "В архиве",
@@ -111,6 +112,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   ...Object.fromEntries(
     Object.keys(SALARY_RATES_FALLBACK.tiers).map((level) => [`rate ${level}`, `Процент ЗП ${level}`]),
   ),
+  workChat: "Рабочий чат",
   "rate trainee": "Доля стажировщика",
 };
 

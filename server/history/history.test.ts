@@ -72,10 +72,13 @@ test("whoever is paid, and by what rules, is told with who and what it was befor
   await owner.post("/api/director/city-leader", leader);
   await owner.send("PATCH", "/api/cities/1", { regional_tg: "regional2" });
   await owner.post("/api/ops-settings", { newCityRegionalPct: 1, traineeBonus: 700 });
-  const told = (await feed("limit=4")).events.flatMap(({ presentation }) =>
+  const member = { tgId: String(server.account("manager").id), username: "manager", adminRole: "member" };
+  await owner.post("/api/cities/5/team", { items: [{ ...member, expiresOn: "2026-07-18" }] });
+  const told = (await feed("limit=5")).events.flatMap(({ presentation }) =>
     (presentation?.diff ?? []).map(({ label, beforeText, afterText }) => `${label}: ${beforeText} → ${afterText}`),
   );
   expect(told).toEqual([
+    "Админ-чат: regional2 → manager до 18.07.2026",
     "Доля регионала: 0% → 1%",
     "Бонус за стажировку: 0 → 700",
     "Регионал ТГ: regional → regional2",
