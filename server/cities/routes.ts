@@ -55,7 +55,7 @@ const cityTrail = auditTrail<City>({
   describe: (city) => {
     const { enabled, day, amount, address, deposit } = rentOf(city);
     const { items } = teamOf(city);
-    // They have the city with it.
+    // They have the city with it, some until a date.
     const administrators = items.filter(({ adminRole }) => adminRole !== "none");
     return {
       id: city.id,
@@ -75,7 +75,7 @@ const cityTrail = auditTrail<City>({
         rentAddress: address,
         rentDepositMinor: deposit * 100,
         adminChat: administrators
-          .map(({ username, tgId, expiresOn }) => `${username || tgId}${expiresOn && ` до ${dottedDate(expiresOn)}`}`)
+          .map(({ username, tgId, expiresOn }) => `${username || tgId}${expiresOn && ` (${dottedDate(expiresOn)})`}`)
           .join(", "),
         team: items.map(({ username, tgId, adminRole, workRole, vkRole, expiresOn }) => ({
           name: username || tgId,

@@ -79,7 +79,6 @@ export const texts: TextTable = {
   "Нужен числовой Telegram ID": ["A numeric Telegram ID is needed", "Патрэбен лікавы Telegram ID", "Сандық Telegram ID керек"],
   "Админ-чат": ["Admin chat", "Адмін-чат", "Әкімші чаты"],
   "Рабочий чат": ["Work chat", "Рабочы чат", "Жұмыс чаты"],
-  "{0} до {1}": ["{0} until {1}", "{0} да {1}", "{0}, {1} дейін"],
   "Нужен числовой VK ID": ["A numeric VK ID is needed", "Патрэбен лікавы VK ID", "Сандық VK ID керек"],
   "Ник в Telegram": ["Telegram handle", "Нік у Telegram", "Telegram нигі"],
   "Выберите хотя бы одну роль для {0}": ["Choose at least one role for {0}", "Выберыце хаця б адну ролю для {0}", "{0} үшін кемінде бір рөл таңдаңыз"],

@@ -78,7 +78,7 @@ test("whoever is paid, and by what rules, is told with who and what it was befor
     (presentation?.diff ?? []).map(({ label, beforeText, afterText }) => `${label}: ${beforeText} → ${afterText}`),
   );
   expect(told).toEqual([
-    "Админ-чат: regional2 → manager до 18.07.2026",
+    "Админ-чат: regional2 → manager (18.07.2026)",
     "Доля регионала: 0% → 1%",
     "Бонус за стажировку: 0 → 700",
     "Регионал ТГ: regional → regional2",
