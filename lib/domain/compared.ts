@@ -1,6 +1,7 @@
 // What may be set against what. The running day is never compared: until the evening every city would be far behind.
 import { addMonthsIso, type Period, payrollRange } from "./calendar";
 import { addDaysIso } from "./dates";
+import { sumOf } from "./money";
 
 export interface ComparedPeriods {
   current: Period;
@@ -38,4 +39,13 @@ export function comparedPeriods({ from, to }: Period, today: string): ComparedPe
 /** In whole per cent; null where there is nothing to compare with. A loss that shrinks is a rise. */
 export function changePct(current: number, previous: number | undefined): number | null {
   return previous ? Math.round(((current - previous) / Math.abs(previous)) * 100) || 0 : null;
+}
+
+/** What is set against the plan of several cities: one that has none does not fulfil that of the others. */
+export function towardsPlan<City>(
+  cities: readonly City[],
+  planOf: (city: City) => number,
+  takenIn: (city: City) => number,
+): number {
+  return sumOf(cities, (city) => (planOf(city) > 0 ? takenIn(city) : 0));
 }

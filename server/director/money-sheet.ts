@@ -1,6 +1,7 @@
 // The sheet «Деньги Общ»: the rouble cities' takings by day.
 import type { DirectorMoneyGrid } from "../../contracts/director";
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { towardsPlan } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
 import type { World } from "../ground/world";
 import { isWithin } from "../summary/periods";
@@ -31,8 +32,8 @@ export function moneySheet(world: World, month: string): DirectorMoneyGrid["grid
   });
   const totals = withTotal(takings.map((byDate) => sumOf([...byDate.values()], (amount) => amount)));
   const plans = withTotal(cities.map((city) => plansOf(city, month).target));
-  // A city without a plan does not fulfil that of the others.
-  const planned = withTotal(totals.slice(0, -1).map((total, place) => (plans[place] ? total : 0)));
+  const valueIn = (row: number[]) => (place: number) => row[place] ?? 0;
+  const planned = [...totals.slice(0, -1), towardsPlan([...cities.keys()], valueIn(plans), valueIn(totals))];
   return [
     ...decades,
     ["Общая сумма", ...totals],

@@ -11,6 +11,7 @@ import type {
   OwnersSplit,
 } from "../../contracts/director";
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { towardsPlan } from "../../lib/domain/compared";
 import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
 import { isApprover } from "../ground/rights";
@@ -112,12 +113,12 @@ function kpisOf(
   const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
   const perDay = (amount: number) => (workedDays ? Math.round(amount / workedDays) : 0);
   const planOf = ({ city }: CityMonth) => plansOf(city, month).target;
-  const turnoverOf = (some: readonly CityMonth[]) => sumsOf(some.flatMap((city) => city.days)).total.sum;
+  const turnoverOf = (city: CityMonth) => sumOf(city.days, ({ sum }) => sum);
   const monthPlan = sumOf(cities, planOf);
-  const plannedOborot = turnoverOf(cities.filter(planOf));
-  const forecastOf = ({ city, days }: CityMonth) => {
-    const taken = sumOf(days, ({ sum }) => sum);
-    return turnoverForecast(city, payrollRange(month, "month"), taken) ?? taken;
+  const plannedOborot = towardsPlan(cities, planOf, turnoverOf);
+  const forecastOf = (own: CityMonth) => {
+    const taken = turnoverOf(own);
+    return turnoverForecast(own.city, payrollRange(month, "month"), taken) ?? taken;
   };
   return {
     oborot,
@@ -146,7 +147,7 @@ function kpisOf(
       monthForecast: sumOf(cities, forecastOf),
       monthPlan,
       plannedOborot,
-      unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf([city])).length,
+      unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf(city)).length,
       ...(monthPlan > 0 && { forecastDonePct: Math.round((plannedOborot * 100) / monthPlan) }),
     },
   };

@@ -1,5 +1,6 @@
 // A city's figures of one day. Every read of Home is made of these, so none can disagree with the workday.
 import type { CityStatus, HomeCity } from "../../contracts/home";
+import { towardsPlan } from "../../lib/domain/compared";
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import type { Call } from "../ground/call";
@@ -118,12 +119,13 @@ export function networkDayOf({ world, account, input }: Call): NetworkDay {
   return { date: asked ?? dateIn(first), dateIn, days, currencyCode, counted };
 }
 
-/** Give it days of one currency. A city without a plan does not fulfil that of the others. */
+/** Give it days of one currency. */
 export function totalsOf(days: readonly CityDay[]) {
   const [revenue, plan] = [sumOf(days, (day) => day.revenue), sumOf(days, (day) => day.plan)];
-  const percentToPlan = wholePercent(
-    sumOf(days, (day) => (day.plan ? day.revenue : 0)),
-    plan,
+  const towards = towardsPlan(
+    days,
+    (day) => day.plan,
+    (day) => day.revenue,
   );
-  return { revenue, plan, percentToPlan, net: sumOf(days, ({ money }) => money.net) };
+  return { revenue, plan, percentToPlan: wholePercent(towards, plan), net: sumOf(days, ({ money }) => money.net) };
 }

@@ -1,5 +1,6 @@
 // The live board is made at every request, so it is never stale.
 import type { LiveBoardReply, LiveBoardRiskItem } from "../../contracts/live-board";
+import { towardsPlan } from "../../lib/domain/compared";
 import { BUSINESS_DAY_START_HOUR } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { twoDigits } from "../../lib/text";
@@ -43,8 +44,7 @@ export function liveBoardReply(call: Call): LiveBoardReply {
   const isTooEarly = own.some((city) => city.forecast_total === null && city.exits > 0);
   const isForecast = !isTooEarly && own.some((city) => city.forecast_total !== null);
   const forecast = isForecast ? sum((city) => city.forecast_total ?? 0) : null;
-  /** A city without a plan does not fulfil that of the others. */
-  const planned = (figureOf: (city: LiveCity) => number) => sum((city) => (city.plan ? figureOf(city) : 0));
+  const planned = (figureOf: (city: LiveCity) => number) => towardsPlan(own, (city) => city.plan, figureOf);
   const plannedForecast = planned((city) => city.forecast_total ?? 0);
   const [best] = largestFirst(own, (city) => city.avg_per_person);
   const byGap = [...largestFirst(own, (city) => city.gap_to_plan), ...cities.filter((city) => !own.includes(city))];

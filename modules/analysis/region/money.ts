@@ -1,7 +1,7 @@
 import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { changePct } from "../../../lib/domain/compared";
+import { changePct, towardsPlan } from "../../../lib/domain/compared";
 import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
@@ -45,8 +45,12 @@ export function bucketMoney(
   const total = (amountOf: (city: RegionAnalysisCity) => number) => sumOf(own, amountOf);
   const plan = plans.find((each) => each.currencyCode === currencyCode)?.amount;
   const goal = plan || total(({ monthGoal }) => monthGoal);
-  // A city without a plan does not fulfil that of the others.
-  const taken = plan ? oborot : total((city) => (city.monthGoal > 0 ? city.oborot : 0));
+  const ofPlanned = towardsPlan(
+    own,
+    (city) => city.monthGoal,
+    (city) => city.oborot,
+  );
+  const taken = plan ? oborot : ofPlanned;
   return {
     goal,
     taken,
