@@ -6,6 +6,7 @@ import { openInAndroidApp } from "./support/android-app";
 import { type App, expect, test } from "./support/app";
 import { cardOf, storedShift } from "./support/business-day";
 import { untilServiceIsHere } from "./support/late-parts";
+import { saw } from "./support/messages";
 
 const VERA = "Вера Зимина";
 const FIRST_CHECK_MS = 90_000;
@@ -52,6 +53,7 @@ test("a screen that is newer than the open page stays shut, and the update is of
     await page.goto("/#payroll");
     await expect(offer).toBeVisible({ timeout: 2000 });
   }).toPass();
+  await saw(page, expect.stringContaining("Сначала примени обновление"));
 });
 
 test("the app gets the account by a link that works once, and a package with its digest", async ({ app }) => {

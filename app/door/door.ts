@@ -1,6 +1,7 @@
 import type { Host } from "../../contracts/host";
 import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
 import { sleep } from "../../lib/async";
+import { OutdatedPage } from "../../lib/net/fetch-script";
 import { addIcons } from "../../shell/kit/icons";
 import type { Parcel } from "./fetch-entry";
 import { firstReadPaths } from "./first-reads";
@@ -17,6 +18,11 @@ export interface DoorParts {
 type Mounted = Partial<Screen & Service>;
 
 const SERVICE_RETRY_MS = 15_000;
+
+/** What a person can do about a screen that did not open. */
+export function wayOnAfter(failure: unknown): string {
+  return failure instanceof OutdatedPage ? "Сначала примени обновление." : "Проверь соединение и повтори.";
+}
 
 /** Without what a screen notes there for itself, such as a filter. */
 const screenAddress = () => location.hash.split("?")[0];
@@ -72,21 +78,19 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     await mount(entry);
   }
 
-  async function loadQuietly(id: string): Promise<boolean> {
+  async function loadQuietly(id: string, onFailure?: (error: unknown) => void): Promise<boolean> {
     try {
       await ensure(id);
       return true;
     } catch (error) {
       console.warn(`[module] ${id} failed to load`, error);
+      onFailure?.(error);
       return false;
     }
   }
 
-  async function load(id: string): Promise<boolean> {
-    const hasCome = await loadQuietly(id);
-    if (!hasCome) host.toast("Не удалось открыть раздел. Проверь соединение и повтори.", "error");
-    return hasCome;
-  }
+  const load = (id: string): Promise<boolean> =>
+    loadQuietly(id, (error) => host.toast(`Не удалось открыть раздел. ${wayOnAfter(error)}`, "error"));
 
   function call(entry: BuiltEntry, name: string, args: unknown[]): unknown {
     const operation: unknown = Reflect.get(mounted.get(entry) ?? {}, name);

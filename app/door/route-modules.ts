@@ -4,6 +4,7 @@ import { currentCityTitle } from "../../shell/city-shell/current-city";
 import { ROUTES } from "../../shell/routing/routes";
 import { state } from "../../shell/state";
 import { showToast } from "../../shell/toast/toast";
+import { wayOnAfter } from "./door";
 import { door } from "./index";
 
 /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
@@ -16,10 +17,10 @@ export async function ensureRouteModules(route: string, isWanted: StillCurrent):
     return true;
   } catch (error) {
     console.error(`[router] failed to load route module: ${route}`, error);
+    if (isWanted()) {
+      const title = route === "today" ? currentCityTitle() : (ROUTES[route]?.title ?? route);
+      showToast(`Не удалось открыть раздел «${title}». ${wayOnAfter(error)}`, "error");
+    }
+    return false;
   }
-  if (isWanted()) {
-    const title = route === "today" ? currentCityTitle() : (ROUTES[route]?.title ?? route);
-    showToast(`Не удалось открыть раздел «${title}». Проверь соединение и повтори.`, "error");
-  }
-  return false;
 }

@@ -31,12 +31,15 @@ export async function fetchScript(
   return request;
 }
 
+/** No repeat opens that screen: the update does. */
+export class OutdatedPage extends Error {}
+
 /** A page may stay open while newer scripts arrive. For what they miss in it they ask by this name. */
 Object.defineProperty(globalThis, "TarkelIsOutdated", {
   configurable: true,
   get(): never {
     dispatchEvent(new Event("tarkel:page-outdated"));
-    throw new Error("The page is older than this script");
+    throw new OutdatedPage("The page is older than this script");
   },
 });
 

@@ -11,6 +11,12 @@ import type { Source } from "./sources";
 /** For each file, the files that its import specifiers lead to. */
 export type Imports = Map<string, Map<string, string>>;
 
+/**
+ * To be raised when a global name, or a member of a `Tarkel…` record, is renamed or goes: screens call these without an
+ * import, so nothing else would tell that a page which is still open has them under their old names.
+ */
+const EDITION = 2;
+
 const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
 const STATEMENT = /^(?:import|export) (type )?([^;"]*?)(?: from )?"([^"]+)";$/gm;
 
@@ -19,7 +25,7 @@ function createKeys() {
   const owners = new Map<string, string>();
   return (file: string, name: string): string => {
     const owner = `${file}:${name}`;
-    const digest = createHash("sha256").update(owner).digest("base64");
+    const digest = createHash("sha256").update(`${EDITION} ${owner}`).digest("base64");
     const key = digest.replace(/[^a-z]/gi, "").slice(0, 5);
     const other = owners.get(key) ?? owner;
     if (other !== owner) throw new Error(`${owner} and ${other} have the same key; rename one`);

@@ -205,3 +205,13 @@ test("a pause keeps a running remembering from writing the identity", async () =
   await expect(remembering).rejects.toThrow("Аккаунт изменился");
   expect(await pwa.snapshotRow("identity")).toBeUndefined();
 });
+
+test("whose the reminders are is still known when the identity was remembered at the same moment", async () => {
+  await openDevice();
+  onTestFinished(() => void Object.assign(OFFLINE, { reminderAuthority: null }));
+  const earlier = pwa.rememberActor();
+  // As the reading of the reminders does.
+  OFFLINE.reminderAuthority = { scope: pwa.reminderScope(), actorRef: pwa.actingPrincipal(), savedAt: Date.now() };
+  await Promise.all([earlier, pwa.rememberActor()]);
+  expect((await pwa.reminderLease()).personalActorRef).toBe(pwa.actingPrincipal());
+});

@@ -80,8 +80,9 @@ type PersonalPart = Pick<OfflineIdentity, "personalScope" | "personalActorRef" |
 /** Outlives a reload: until the reminders are read again, the stored row alone knows whose they are. */
 async function personalPart(profile: SignedInProfile, actorRef: string): Promise<PersonalPart | undefined> {
   if (!canWriteReminders(profile)) return undefined;
+  const stored = OFFLINE.reminderAuthority ? undefined : await snapshotRow<OfflineIdentity>(IDENTITY);
+  // They may just have been read.
   const { reminderAuthority: read } = OFFLINE;
-  const stored = read ? undefined : await snapshotRow<OfflineIdentity>(IDENTITY);
   const known: PersonalPart | undefined = read
     ? { personalScope: read.scope, personalActorRef: read.actorRef, personalSavedAt: read.savedAt }
     : stored?.actorRef === actorRef

@@ -40,10 +40,11 @@ export function verifyReminder({ body, meta, actorRef }: OutboxEntry): Promise<b
   }
   return withinLimit(PROBE_LIMIT_MS, undefined, async (signal) => {
     const user = await signedInUser("Личный доступ не подтверждён", signal);
-    if (!user || !isCurrent() || !isPerson(who, user)) return distrust();
-    const { response, reply } = await probe(REMINDERS_PATH, signal);
-    if (isDenied(response)) return distrust();
     if (!isCurrent()) return false;
+    if (!user || !isPerson(who, user)) return distrust();
+    const { response, reply } = await probe(REMINDERS_PATH, signal);
+    if (!isCurrent()) return false;
+    if (isDenied(response)) return distrust();
     if (!response.ok || response.redirected || !isRemindersReply(reply))
       throw new Error("Ожидаем совместимую версию сервера; напоминание сохранено");
     return reply.actorRef === body.expectedActorId ? isCurrent() : distrust();

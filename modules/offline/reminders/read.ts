@@ -50,7 +50,9 @@ async function readThrough(who: Acting, isAccessOn: () => boolean, init: Request
     const user = await confirmedProfile(me);
     // What names nobody is no answer of the server, and ends no offline work.
     if (!user) throw new TypeError("Нет связи");
-    if (!isCurrent() || !isPerson(who, user)) distrust(ACCOUNT_CHANGED);
+    // What was asked before a pause says nothing of whoever acts now.
+    if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
+    if (!isPerson(who, user)) distrust(ACCOUNT_CHANGED);
     response = await fetch(REMINDERS_PATH, { ...init, cache: "no-store" });
     payload = await replyOf(response);
     // The page's general copy is cut down to what can be shown; no change could stand on it.
