@@ -13,19 +13,27 @@ export function tellDone(host: Pick<Host, "toast">, key: string, text: string): 
   if (!hasWaited(key)) host.toast(text, "success");
 }
 
-/** Says how a write ends that goes through the outbox also online. A refusal is told by whoever follows it. */
+/**
+ * Says how a write ends that goes through the outbox also online, or several of one press. A refusal is told by whoever
+ * follows it; then the press is not "done".
+ */
 export async function tellEnding(
   host: Pick<Host, "toast" | "signal">,
-  key: string,
+  keys: string | readonly string[],
   { done, waits }: EndingTexts,
 ): Promise<void> {
-  const ending = navigator.onLine ? await endingOf(host, key, AT_ONCE_MS) : undefined;
-  if (ending && !hasWaited(key)) {
-    // On a good line it has left the device before anybody could look.
-    const hasArrived = ending.state === "confirmed" || (ending.state === "removed" && ending.isUnknown);
-    if (hasArrived && done) host.toast(done, "success");
-  } else if (!ending) {
-    noteWaited(key);
-    host.toast(waits, "warn");
-  }
+  const writes = await Promise.all(
+    [keys].flat().map(async (key) => ({
+      key,
+      ending: navigator.onLine ? await endingOf(host, key, AT_ONCE_MS) : undefined,
+    })),
+  );
+  const late = writes.filter(({ ending }) => !ending);
+  for (const { key } of late) noteWaited(key);
+  if (late.length) return host.toast(waits, "warn");
+  // On a good line it has left the device before anybody could look.
+  const hasArrived = writes.every(
+    ({ ending }) => ending?.state === "confirmed" || (ending?.state === "removed" && ending.isUnknown),
+  );
+  if (done && hasArrived && !writes.some(({ key }) => hasWaited(key))) host.toast(done, "success");
 }

@@ -120,6 +120,16 @@ test("a file whose folder was deleted meanwhile can be put somewhere else", asyn
   await expect.poll(() => textOf("#docsUploads")).toBe("");
 });
 
+test("what the server has refused is not counted among the uploaded files", async () => {
+  const { server, toasts } = await mountScreen("documents", "owner");
+  server.switches.refuse({ ...UPLOAD, times: 1 }, 404, { ok: false, error: "Папка не найдена" });
+  await globals.docsUploadFiles([textFile("Первый.txt"), textFile("Второй.txt")]);
+  await expect.poll(cards).toContain("Второй.txt");
+  await expect.poll(() => textOf("#docsUploads li span")).toBe("Первый.txt · Папка не найдена");
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Часть записей не отправлена/);
+  expect(toasts).not.toContain("Загружено файлов: 2");
+});
+
 test("a folder that was kept is packed without a network, and other files say that they are not there", async () => {
   const { toasts, setOnline, screen } = await mountScreen("documents", "manager");
   const saved = watchDownloads();

@@ -51,8 +51,7 @@ export function createUploading(drive: Drive): Uploading {
   /** Of this run, by address: one answer serves all its files. */
   let capabilities = new Map<string, Promise<DocumentCapability>>();
   let saved: File[] = [];
-  /** Of the last that was saved. */
-  let lastKey = "";
+  let savedKeys: string[] = [];
   let waiting: readonly FollowedWrite[] = [];
   /** The server did not take them where they were to go. The device may hold the only copy. */
   let refused: readonly Refused[] = [];
@@ -70,7 +69,7 @@ export function createUploading(drive: Drive): Uploading {
       const outcome = await sendFile(file, key, target, await capability);
       if (outcome.kind === "queued" || outcome.kind === "accepted") {
         saved.push(file);
-        lastKey = key;
+        savedKeys.push(key);
       }
       return outcome;
     },
@@ -111,13 +110,14 @@ export function createUploading(drive: Drive): Uploading {
   async function run(): Promise<File[]> {
     capabilities = new Map();
     saved = [];
+    savedKeys = [];
     await drive.during(uploads.send());
     const count = saved.length;
     const direct = count === 1 ? "Файл загружен" : `Загружено файлов: ${count}`;
     const queued = `Сохранено для отправки: ${count}. Загрузка продолжится автоматически при связи.`;
     const problems = [...new Set(uploads.waiting.map(({ error }) => error))];
     const success = count > 0 && (isQueued() ? queued : direct);
-    if (count && isQueued() && !problems.length) void tellEnding(host, lastKey, { done: direct, waits: queued });
+    if (count && isQueued() && !problems.length) void tellEnding(host, savedKeys, { done: direct, waits: queued });
     else host.toast([success, ...problems].filter(Boolean).join(" · "), problems.length ? "error" : "success");
     // What went through the outbox shows in the listing by its receipt.
     if (count && !isQueued()) await drive.reload();

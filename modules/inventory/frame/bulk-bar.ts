@@ -50,7 +50,7 @@ export function createBulkBar(
     const ids = pickedRows().map(({ id }) => id);
     const isSameView = host.capture();
     let saved = 0;
-    let queuedKey = "";
+    const queued: string[] = [];
     let problem = "";
     for (const id of code ? ids : []) {
       const row = isSameView() ? inventory.find(id) : undefined;
@@ -58,12 +58,12 @@ export function createBulkBar(
       if (!outcome || outcome.kind === "ignored") continue;
       if (isFailed(outcome)) problem ||= outcome.message;
       else saved++;
-      if (outcome.kind === "queued") queuedKey = outcome.key;
+      if (outcome.kind === "queued") queued.push(outcome.key);
     }
     showDrawnValue(control);
     const result = `Статус обновлён у ${saved} ${pluralize(saved, "позиции", "позиций", "позиций")}`;
     if (problem) host.toast(saved ? `${problem} · ${result}` : problem, "error");
-    else if (queuedKey) void tellEnding(host, queuedKey, { done: result, waits: `${result} · ожидает отправки` });
+    else if (queued.length) void tellEnding(host, queued, { done: result, waits: `${result} · ожидает отправки` });
     else if (saved) host.toast(result, "success");
   }
 
