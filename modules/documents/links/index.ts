@@ -36,6 +36,8 @@ export function createQuickLinks({ host }: Drive): Part {
   // Without them the drive works as well, so a failure says nothing.
   const links = createRead(host, { url: () => PATH, parse: parseLinks, paint, failure: "Ссылки недоступны" });
 
+  let showsAllCities = false;
+
   const mayEdit = () => host.state.profile?.can_manage_users === true;
   const cityTitle = (code: string) => cityTitleByCode(host.state.cities, code) || code;
 
@@ -46,7 +48,15 @@ export function createQuickLinks({ host }: Drive): Part {
 
   function paint(): void {
     const { data } = links;
-    const look = data && { links: data, cities: host.state.cities, isOpen: isOpen(), mayEdit: mayEdit() };
+    const { cities } = host.state;
+    const look = data && {
+      links: data,
+      cities,
+      city: host.city.code(),
+      isOpen: isOpen(),
+      showsAllCities,
+      mayEdit: mayEdit(),
+    };
     patch(docsQuickLinks, look ? panelHtml(look) : html``);
   }
 
@@ -152,6 +162,10 @@ export function createQuickLinks({ host }: Drive): Part {
     click: {
       "qlinks-toggle"() {
         writeStored(OPEN_KEY, isOpen() ? "0" : "1");
+        paint();
+      },
+      "qlinks-cities"() {
+        showsAllCities = !showsAllCities;
         paint();
       },
       "qlink-share": shareQuickLinks,

@@ -54,6 +54,9 @@ test("a city's link that the owner has set can be shared by its manager, who can
   find('[data-qlink-edit="city:severogorsk:vk"]').click();
   await answer("Вставь ссылку (или очисти поле, чтобы удалить)", "https://vk.example/new");
   await expect.poll(() => owner.toasts.at(-1)).toBe("Ссылка сохранена");
+  expect(document.querySelector("[data-qlink-share=kedrovsk]")).toBeNull();
+  find("[data-qlinks-cities]").click();
+  find("[data-qlink-share=kedrovsk]");
 
   const { toasts } = await mountScreen("documents", "manager", { server: owner.server });
   await expect.poll(() => document.querySelector('a[href="https://vk.example/new"]')).not.toBeNull();

@@ -3,7 +3,7 @@ import type { CustomLink } from "../../../contracts/documents";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
+import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -13,7 +13,10 @@ import { isWebAddress, type LinkToken, type QuickLinks, quickLinkCurrentValue } 
 interface PanelLook {
   links: QuickLinks;
   cities: readonly CityRecord[];
+  /** The app's city: its links show first. */
+  city: string;
   isOpen: boolean;
+  showsAllCities: boolean;
   mayEdit: boolean;
 }
 
@@ -50,10 +53,23 @@ function cityHtml(look: PanelLook, { code, title }: CityRecord): Html {
   );
   const { tg, vk } = look.links.cities[code] ?? {};
   const share = { label: "Поделиться ссылками города", icon: "share-2", marks: { "data-qlink-share": code } };
-  return html`<div data-key="${code}"${rowName(title || code)}>
-    <span class="qlinks-city">${cityDot(code)}${title || code}</span>
+  return html`<div class="qlinks-city" data-key="${code}"${rowName(title || code)}>
+    <span>${cityDot(code)}${title || code}</span>
     ${slots.some(Boolean) ? slots : html`<span class="note">ссылки скоро</span>`}
     ${(tg || vk) && iconButtonHtml({ ...share, kind: "quiet", isSmall: true })}
+  </div>`;
+}
+
+/** However many cities there are, the drive begins at the same height: the others' links unfold. */
+function citiesHtml(look: PanelLook): Html {
+  const { cities, city, showsAllCities } = look;
+  const own = cities.find(({ code }) => code === city) ?? cities[0];
+  const others = cities.filter((each) => each !== own);
+  const marks = { "aria-expanded": String(showsAllCities), "data-qlinks-cities": true };
+  const fold = { label: "Все города", icon: showsAllCities ? "chevron-up" : "chevron-down", marks };
+  return html`<div class="qlinks-group"><h4 class="caption">Города · ТГ и ВК группы</h4>
+    ${own && cityHtml(look, own)}${others.length > 0 && buttonHtml({ ...fold, kind: "quiet", isSmall: true })}
+    ${showsAllCities && others.length > 0 && html`<div class="qlinks-cities">${others.map((each) => cityHtml(look, each))}</div>`}
   </div>`;
 }
 
@@ -73,7 +89,7 @@ function bodyHtml(look: PanelLook): Html {
       ${quickLinkSlot(look, "site", icon("globe"), "Наш сайт")}${quickLinkSlot(look, "app", icon("smartphone"), "Приложение")}
       ${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, serviceBrandHtml(service), label))}
     </div>
-    ${cities.length > 0 && html`<div class="qlinks-group"><h4 class="caption">Города · ТГ и ВК группы</h4><div class="${classes("qlinks-cities", cities.length > 1 && "is-long")}">${cities.map((city) => cityHtml(look, city))}</div></div>`}
+    ${cities.length > 0 && citiesHtml(look)}
     ${(custom.length > 0 || add) && html`<div class="qlinks-group"><h4 class="caption">Другие ссылки</h4>${custom}${add}</div>`}
     ${mayEdit && html`<p class="note">Правь карандашом</p>`}`;
 }
