@@ -21,9 +21,15 @@ function peers(): PresenceEntry[] {
   return presenceActive.filter((person) => person.route === "today" && person.city === city && person.day === date);
 }
 
+/** In a narrow bar two colleagues go by their first names. */
+function nameHtml(name: string): Html {
+  const [first, ...others] = name.split(" ");
+  return html`<span data-i18n-skip>${first}${others.length > 0 && html`<span class="presence-surname"> ${others.join(" ")}</span>`}</span>`;
+}
+
 function peersLabel(people: readonly PresenceEntry[]): Html {
   const names = people.map(({ name }) => plainName(name)).filter(Boolean);
-  const [first, second] = names.map((name) => html`<span data-i18n-skip>${name}</span>`);
+  const [first, second] = names.map(nameHtml);
   if (names.length === 1) return html`${first} тоже здесь`;
   if (names.length === 2) return html`${first} и ${second} тоже здесь`;
   return html`${people.length} ${pluralize(people.length, "человек", "человека", "человек")} тоже здесь`;
