@@ -13,6 +13,16 @@ function isTickBox(control: Control): control is HTMLInputElement {
   return control.type === "checkbox" || control.type === "radio";
 }
 
+/** A list is shut once something has been chosen there: until it is opened again it is in nobody's hands, though it keeps the focus. */
+let shut: EventTarget | null = null;
+addEventListener("change", ({ target }) => (shut = target), true);
+for (const type of ["pointerdown", "keydown"])
+  addEventListener(type, ({ target }) => (shut = shut === target ? null : shut), true);
+
+function isInHand(control: Control): boolean {
+  return control === document.activeElement && !(control instanceof HTMLSelectElement && control === shut);
+}
+
 /** The value that the markup gave, whatever has been typed or chosen since. */
 function drawnValue(control: Control): string {
   if (!(control instanceof HTMLSelectElement)) return control.defaultValue;
@@ -77,7 +87,7 @@ export function holdValue(control: Control): () => void {
   if (isTickBox(control)) return () => showDrawnValue(control);
   const shown = control.value;
   const drawnBefore = drawnValue(control);
-  const focused = control === document.activeElement;
+  const focused = isInHand(control);
   // The page has heard of it, or has drawn it itself: nobody is still typing it.
   const settled = shown === drawnBefore ? shown : (textBeforeTyping(control) ?? shown);
   // A text field that was never typed in follows its attribute; once it is assigned, it does not.

@@ -128,12 +128,23 @@ describe("fields", () => {
     expect(heard).toEqual(ends === "2" ? [] : [ends]);
   });
 
+  const levels = (level: string) =>
+    html`<select>${["П", "СП", "Н", "Ш"].map((one) => html`<option ${one === level && "selected"}>${one}</option>`)}</select>`;
+
+  test("a select that was chosen in and set back follows the markup, though it keeps the focus", async () => {
+    patch(host, levels("П"));
+    const select = find<HTMLSelectElement>("select");
+    select.focus();
+    await userEvent.selectOptions(select, "Н");
+    select.value = "П";
+    patch(host, levels("Н"));
+    expect([select.value, document.activeElement]).toEqual(["Н", select]);
+  });
+
   test.each([
     { chosen: undefined, ends: "Н" },
     { chosen: "Ш", ends: "Ш" },
   ])("a focused select gets two confirmed levels on leaving, unless $chosen was chosen", async ({ chosen, ends }) => {
-    const levels = (level: string) =>
-      html`<select>${["П", "СП", "Н", "Ш"].map((one) => html`<option ${one === level && "selected"}>${one}</option>`)}</select>`;
     patch(host, levels("П"));
     const select = find<HTMLSelectElement>("select");
     select.focus();

@@ -69,12 +69,12 @@ function remove(call: Call, found: InCity<Lead>): void {
   settleNotice(call.world, leadKey(found.record));
 }
 
-/** A form says what it showed, so that it overwrites nothing that a colleague has changed since. */
+/** A form or a press says what it showed, so that it overwrites nothing that a colleague has changed since. */
 function demandAsShown(call: Call, lead: Lead): void {
-  const { expectedChatUrl, expectedContacts } = call.input;
-  const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts) };
-  const fields = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
-  if (fields.every((field) => (shown[field] ?? lead[field]) === lead[field])) return;
+  const { expectedChatUrl, expectedContacts, before } = call.input;
+  const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts), ...asRecord(before) };
+  const fields = ["name", "phone", "telegram", "comment", "chatUrl", "status", "callbackAt"] as const;
+  if (fields.every((field) => shown[field] === undefined || shown[field] === lead[field])) return;
   const message = "Карточка уже изменена коллегой. Сверь данные и сохрани ещё раз";
   throw conflict(message, leadTrail.lastChange(call, lead.id));
 }
@@ -98,6 +98,7 @@ export const leadRoutes = [
   }),
   write("POST /api/leads/:id/status", {
     ...aLead,
+    guard: (call, { record }) => demandAsShown(call, record),
     apply: (call, found) => change(call, found, "lead.status", readStatus(call, found.record)),
     offline: queuedEdit("lead.status", { idOf, lastChange, baseline: leadEditState }),
   }),

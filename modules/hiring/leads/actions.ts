@@ -4,6 +4,7 @@ import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { endingOf } from "../../../lib/screen/answer";
 import type { Field } from "../../../lib/screen/form-fields";
 import type { Hiring } from "../context";
 import { leadStatusOf } from "../reads/records";
@@ -19,6 +20,10 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   const { host, writes } = hiring;
   const promptCallbackAt = createCallbackPrompt(host);
   const leadWith = (id: string | undefined) => hiring.leads.data?.leads.find((lead) => lead.id === id);
+  /** The lead whose select is open, as it was then: a read may bring a colleague's status before anything is chosen. */
+  let opened: LeadRecord | undefined;
+  /** By lead, the last choice that is on its way. */
+  const underWay = new Map<string, Promise<void>>();
 
   /** Asked before any request: the server's 403 would erase what this device has saved. */
   function mayWrite(): boolean {
@@ -27,20 +32,41 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     return may;
   }
 
+  /** Ends with the server's answer, unless that has to wait for a network. */
+  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string, before?: Promise<void>): Promise<void> {
+    await before;
+    // What one has chosen oneself a moment ago is no colleague's.
+    const lead = (before && leadWith(seen.id)) ?? seen;
+    const outcome = await writes.setLeadStatus(lead, status, callbackAt);
+    reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
+    if (outcome.kind === "queued") await endingOf(host, outcome.key);
+    if (opened?.id === seen.id) opened = leadWith(seen.id);
+  }
+
   async function sendLeadStatus(lead: LeadRecord, status: LeadStatus): Promise<void> {
     if (!mayWrite()) return;
     const callbackAt = status === "callback" ? await promptCallbackAt(lead.callbackAt) : "";
     if (callbackAt === null) return;
-    const outcome = await writes.setLeadStatus(lead, status, callbackAt);
-    reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
+    const sending = send(lead, status, callbackAt, underWay.get(lead.id));
+    underWay.set(lead.id, sending);
+    await sending;
+    if (underWay.get(lead.id) === sending) underWay.delete(lead.id);
+  }
+
+  function noteOpened({ target }: Event): void {
+    const id = target instanceof HTMLSelectElement && target.dataset.leadStatusSelect;
+    if (id && id !== opened?.id) opened = leadWith(id);
   }
 
   /** Cancelled, refused or only queued: the select goes back to what the server holds. */
   async function chooseStatus(id: string, select: Field): Promise<void> {
-    const lead = leadWith(id);
+    const lead = opened?.id === id ? opened : leadWith(id);
+    opened = undefined;
     if (!lead) return;
-    await sendLeadStatus(lead, leadStatusOf(select.value));
-    select.value = (leadWith(id) ?? lead).status;
+    const { value } = select;
+    await sendLeadStatus(lead, leadStatusOf(value));
+    // Something else may have been chosen meanwhile.
+    if (select.value === value) select.value = (leadWith(id) ?? lead).status;
   }
 
   async function remove(lead: LeadRecord): Promise<void> {
@@ -74,4 +100,6 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     click: { "lead-action": handleLeadAction, "lb-add": () => openLeadDialog(), "leads-clear": clearLeadsConfirm },
     change: { "lead-status-select": chooseStatus },
   });
+  for (const type of ["pointerdown", "keydown"]) root.addEventListener(type, noteOpened, { signal: host.signal });
+  root.addEventListener("focusout", () => (opened = undefined), { signal: host.signal });
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { InterviewsReply } from "../../../contracts/hiring";
+import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { act, agreeTo, all, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
@@ -50,18 +51,77 @@ test("the select shows the stored status after a cancelled or refused change", a
   await expect.poll(shownIds).not.toContain(id);
 });
 
-test("a call's status that a colleague has overtaken names both, and the next press stands on theirs", async () => {
-  const { server, toasts } = await mountScreen("leads", "manager");
-  const lead = (await storedLeads(server)).find(({ status }) => status === "new") ?? expect.unreachable();
-  const stored = async () => (await storedLeads(server)).find(({ id }) => id === lead.id);
-  await server.api("admin").post(`/api/leads/${lead.id}/status`, { status: "refused" });
+/** Their cards go through the outbox as commands or as edits, and directly. */
+const CITIES = ["severogorsk", "primorsk", "zarechye"];
+const AGREED = { status: "callback", callback_at: "2026-07-20T15:00" };
+
+async function openWithNewLead(city: string) {
+  const mounted = await mountScreen("leads", "owner", { city });
+  const { server } = mounted;
+  const lead = (await storedLeads(server, city)).find(({ status }) => status === "new") ?? expect.unreachable();
+  const stored = async () => (await storedLeads(server, city)).find(({ id }) => id === lead.id);
+  const agree = () => server.api("regional").post(`/api/leads/${lead.id}/status`, AGREED);
+  return { ...mounted, lead, stored, agree };
+}
+
+test.each(CITIES)(
+  "the hour that a colleague has agreed outlives a press on the card as it was, in %s",
+  async (city) => {
+    const { toasts, lead, stored, agree } = await openWithNewLead(city);
+    await agree();
+    enter(selectOf(lead.id), "no_answer");
+    await expect.poll(() => toasts.at(-1), SLOW).toContain("Перезвонить");
+    expect(await stored()).toMatchObject({ status: "callback", callbackAt: "2026-07-20 15:00" });
+    await expect.poll(() => at(selectOf(lead.id))?.value).toBe("callback");
+    enter(selectOf(lead.id), "no_answer");
+    await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+    await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
+  },
+);
+
+test.each(CITIES)("so it does when the select was open while the list was read again, in %s", async (city) => {
+  const { toasts, reload, lead, stored, agree } = await openWithNewLead(city);
+  const select = at(selectOf(lead.id)) ?? expect.unreachable();
+  select.focus();
+  select.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  await agree();
+  await reload();
   enter(selectOf(lead.id), "no_answer");
-  const told = `${lead.name}: коллега поставил «Отказался», а «Не ответил» не сохранено`;
-  await expect.poll(() => toasts.at(-1), SLOW).toBe(told);
-  await expect.poll(() => at(selectOf(lead.id))?.value).toBe("refused");
+  await expect.poll(() => toasts.at(-1), SLOW).toContain("Перезвонить");
+  expect((await stored())?.callbackAt).toBe("2026-07-20 15:00");
+  await expect.poll(() => select.value).toBe("callback");
+});
+
+test.each(CITIES)("who corrects their own choice at once is told of no colleague, in %s", async (city) => {
+  const { server, toasts, lead, stored } = await openWithNewLead(city);
+  const choose = (status: string) => enter(selectOf(lead.id), status);
+  const open = () => at(selectOf(lead.id))?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  server.switches.delay({ path: /^\/api\/leads/ }, 200);
+  open();
+  choose("no_answer");
+  open();
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+  await sleep(1000);
+  choose("refused");
+  open();
+  choose("scheduled");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("scheduled");
+  await expect.poll(() => at(selectOf(lead.id))?.value).toBe("scheduled");
+  expect(toasts).toEqual([]);
+});
+
+test("a chosen status stays in sight on a slow line, though the select keeps the focus", async () => {
+  const { lead, stored, server } = await openWithNewLead("severogorsk");
+  const select = at(selectOf(lead.id)) ?? expect.unreachable();
+  const shown = new Set<string>();
+  const watch = setInterval(() => shown.add(select.value), 10);
+  server.switches.delay({ path: /^\/api\/leads/ }, 300);
+  select.focus();
   enter(selectOf(lead.id), "no_answer");
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
-  await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
+  await sleep(1000);
+  clearInterval(watch);
+  expect([...shown]).toEqual(["no_answer"]);
 });
 
 test("a call's status goes on over a refused edit of its card, whose text stays to be read", async () => {

@@ -57,7 +57,10 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
     if (isLeased(lead)) return command("lead", lead, "edit", fields);
     const path = `${pathOf("lead", lead)}/status`;
     const outbox = globalThis.TarkelPWA;
-    if (!lead.offlineEditState || !outbox) return direct({ path, body: fields }, lead, "lead-status", ["leads"]);
+    if (!lead.offlineEditState || !outbox) {
+      const before = { status: lead.status, callbackAt: lead.callbackAt };
+      return direct({ path, body: { ...fields, before } }, lead, "lead-status", ["leads"]);
+    }
     await dropRefusedMarks("lead", lead.id);
     const body = { ...fields, city: lead.cityCode, expectedCurrent: lead.offlineEditState };
     return send({ path, body, enqueue: (keyed) => outbox.enqueueHiringEdit(path, keyed, "lead") });
