@@ -5,3 +5,23 @@ export const MEANT_MS = 400;
 export function showNotTaken(control: Element | null | undefined): void {
   control?.animate({ opacity: [0.35, 0.35, 1] }, { id: "not-taken", duration: MEANT_MS });
 }
+
+/**
+ * For what slides or changes under a hand, such as the end of a conversation. The answer is to be called whenever it has: a
+ * decision that comes too soon afterwards was meant for what had stood there.
+ */
+export function watchMoves(root: HTMLElement, signal: AbortSignal): () => void {
+  let movedAt = Number.NEGATIVE_INFINITY;
+  function judge(event: MouseEvent): void {
+    const control = event.target instanceof Element && event.target.closest("[data-requires-write]");
+    // A key's click has no place.
+    if (!control || !event.detail || performance.now() - movedAt > MEANT_MS) return;
+    event.preventDefault();
+    event.stopPropagation();
+    showNotTaken(control);
+  }
+  root.addEventListener("click", judge, { capture: true, signal });
+  return () => {
+    movedAt = performance.now();
+  };
+}

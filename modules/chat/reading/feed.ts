@@ -3,6 +3,7 @@ import type { ChatEvent } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { watchMoves } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -39,6 +40,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   const { feeds, positions } = chat;
   const place = view.place("feed");
   const navigation = view.place("navigation");
+  const noteMoved = watchMoves(place, signal);
   const marks = createReadMarks(view, place, () => (isRestoring ? [] : (open()?.messages ?? [])));
   /** The feed follows its newest message until the person scrolls up, also when the composer grows. */
   let follows = true;
@@ -200,6 +202,8 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     noteScroll();
     if (takesOwnMessage()) follows = true;
     const before = follows ? undefined : measure();
+    const last = place.lastElementChild;
+    const top = last?.getBoundingClientRect().top;
     patchList(place, itemsNow());
     showsEnd = open()?.hasNewer !== true;
     if (follows && showsEnd) {
@@ -208,6 +212,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     } else if (before) {
       restore(before);
     }
+    if (last?.isConnected && last.getBoundingClientRect().top !== top) noteMoved();
     paintNavigation();
     marks.soon(400);
   }

@@ -1,5 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { ChatMessage, ChatMessageReply, ChatSentReply } from "../../../contracts/chat";
+import { sleep } from "../../../lib/async";
+import { MEANT_MS } from "../../../lib/dom/not-taken";
 import { globals } from "../../../lib/globals";
 import type { InProcessServer } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
@@ -109,6 +111,28 @@ test("whoever reads the past keeps their place, hears of new messages and comes 
   await vi.waitFor(() => expect(Math.abs(toEnd())).toBeLessThan(2));
   expect(entries().at(-1)?.dataset.messageId).toBe(String(fresh.id));
   expect(document.querySelector(".tq-jump-latest")).toBeNull();
+});
+
+test("a vote that was aimed before a message moved the poll goes to no other answer", async () => {
+  const { server } = await openTeamRoom();
+  const poll = { question: "Кто завтра у фонтана?", options: ["Анна", "Вера", "Тимур", "Никто"] };
+  const asked = await say(server, "", { poll });
+  const option = (place: number) => find(`[data-poll-vote="${asked.id}:${place}"]`);
+  await vi.waitFor(() => option(4));
+  const { left, top, height } = option(1).getBoundingClientRect();
+  const [clientX, clientY] = [left + 10, top + height / 2];
+  const press = () =>
+    document
+      .elementFromPoint(clientX, clientY)
+      ?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1, clientX, clientY }));
+  const votes = async () => (await messagesOf(server)).find(({ id }) => id === asked.id)?.poll?.votes;
+  await say(server, "Я буду");
+  await vi.waitFor(() => expect(option(1).getBoundingClientRect().top).toBeLessThan(top), { interval: 5 });
+  press();
+  await sleep(MEANT_MS);
+  expect(await votes()).toBe(0);
+  press();
+  await vi.waitFor(async () => expect(await votes()).toBe(1));
 });
 
 test("a page that was given up on leaving does not keep the next stay from reading on", async () => {

@@ -2,6 +2,7 @@
 import type { RevealTarget } from "../../../contracts/screen";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
+import { watchMoves } from "../../../lib/dom/not-taken";
 import { paintText } from "../../../lib/dom/paint";
 import { patch, patchList } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
@@ -46,6 +47,8 @@ export function createInterviews(hiring: Hiring) {
   });
   const { interviewsPage: page } = elements;
   const search = bindListSearch(host, elements.interviewSearch, hiring.repaint);
+  const noteNextChanged = watchMoves(elements.ivbHero, host.signal);
+  let shownNext: string | undefined;
   let scope: Scope = "today";
   const unfolded = new Set<string>();
 
@@ -97,6 +100,8 @@ export function createInterviews(hiring: Hiring) {
     patch(elements.interviewSources, sources.html(hiring.interviews.data && found));
     patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
     patch(elements.ivbHero, next ? ivbHeroHtml(next, view, zone) : html``);
+    if (shownNext && next?.id !== shownNext) noteNextChanged();
+    shownNext = next?.id;
     patchList(elements.ivbList, isBoard ? boardItems(visible, view, unfolded) : []);
     patchList(elements.interviewList, isBoard ? [] : classicItems(visible, view));
     // One ink button to a view: a meeting that waits for its confirmation comes first.

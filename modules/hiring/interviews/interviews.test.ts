@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { InterviewRecord, InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
+import { MEANT_MS } from "../../../lib/dom/not-taken";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf, leadsOf } from "../../../server/hiring/records";
@@ -119,6 +120,25 @@ test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан»
   await expect.poll(() => textOf("#hireSegLeads"), LONG).toContain("3 сегодня");
   await open("interviews");
   expect([lead?.status, textOf("#ivbScope [aria-pressed=true]")]).toEqual(["scheduled", "Сегодня · 3"]);
+});
+
+test("a press on the next meeting decides about no other that has just taken its place", async () => {
+  const { city, stored, reload, colleagueSaves } = await openBoard(DIRECT);
+  const later = { ...structuredClone(stored), id: "later", name: "Позже" };
+  interviewsOf(city).push(later);
+  const confirm = () =>
+    at("#ivbHero [data-interview-status=confirmed]")?.dispatchEvent(
+      new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }),
+    );
+  await reload();
+  await colleagueSaves({ status: "completed" });
+  await reload();
+  expect(textOf("#ivbHero .iv-name")).toContain("Позже");
+  confirm();
+  await sleep(MEANT_MS);
+  expect(later.status).toBe("planned");
+  confirm();
+  await expect.poll(() => later.status).toBe("confirmed");
 });
 
 test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the board", async (place) => {
