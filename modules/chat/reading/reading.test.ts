@@ -121,14 +121,23 @@ test("a vote that was aimed before a message moved the poll goes to no other ans
   await vi.waitFor(() => option(4));
   const { left, top, height } = option(1).getBoundingClientRect();
   const [clientX, clientY] = [left + 10, top + height / 2];
+  /** Answers whether it was taken. */
   const press = () =>
     document
       .elementFromPoint(clientX, clientY)
       ?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1, clientX, clientY }));
   const votes = async () => (await messagesOf(server)).find(({ id }) => id === asked.id)?.poll?.votes;
+  // In the very moment when it moves, however busy the machine is.
+  const isTaken = new Promise((pressed) => {
+    const watch = new MutationObserver(() => {
+      if (option(1).getBoundingClientRect().top >= top) return;
+      watch.disconnect();
+      pressed(press());
+    });
+    watch.observe(feed(), { childList: true });
+  });
   await say(server, "Я буду");
-  await vi.waitFor(() => expect(option(1).getBoundingClientRect().top).toBeLessThan(top), { interval: 5 });
-  press();
+  expect(await isTaken).toBe(false);
   await sleep(MEANT_MS);
   expect(await votes()).toBe(0);
   press();

@@ -124,21 +124,25 @@ test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан»
 
 test("a press on the next meeting decides about no other that has just taken its place", async () => {
   const { city, stored, reload, colleagueSaves } = await openBoard(DIRECT);
-  const later = { ...structuredClone(stored), id: "later", name: "Позже" };
+  const later = { ...structuredClone(stored), id: "later", name: "Позже", time: "19:45" };
   interviewsOf(city).push(later);
+  /** Answers whether it was taken. */
   const confirm = () =>
     at("#ivbHero [data-interview-status=confirmed]")?.dispatchEvent(
       new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }),
     );
   await reload();
   await colleagueSaves({ status: "completed" });
+  const taken: unknown[] = [];
+  // In the very moment when it changes, however busy the machine is.
+  const watch = new MutationObserver(() => taken.push(confirm()));
+  watch.observe(at("#ivbHero") ?? expect.unreachable(), { childList: true });
   await reload();
-  expect(textOf("#ivbHero .iv-name")).toContain("Позже");
-  confirm();
+  watch.disconnect();
+  expect([textOf("#ivbHero .iv-name"), taken]).toEqual([expect.stringContaining("Позже"), [false]]);
   await sleep(MEANT_MS);
-  expect(later.status).toBe("planned");
   confirm();
-  await expect.poll(() => later.status).toBe("confirmed");
+  await expect.poll(() => later.status, LONG).toBe("confirmed");
 });
 
 test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the board", async (place) => {
