@@ -70,6 +70,8 @@ export function createAvailability(host: Host): PortalTab {
   const unread = new Set<string>();
   /** By day. Setting a mark and taking it off are two kinds of request, and would not wait for each other. */
   const lastSent = new Map<string, Promise<unknown>>();
+  /** By day, the mark that is being sent and is not among `writes` yet: a slow phone takes its time to store it. */
+  const leaving = new Map<string, { status: string; key?: string }>();
   /** By day, what sends its mark once the taps have stopped. */
   const tapped = new Map<string, { timer: number; send(): void }>();
 
@@ -80,8 +82,8 @@ export function createAvailability(host: Host): PortalTab {
   /** The next tap goes on from the person's own mark: a second one would else only repeat the first. */
   function markOn({ marks }: Availability, day: string) {
     const own = ownOn(day);
-    const sent = (own && asText(own.body.status)) ?? marks.get(day) ?? UNMARKED;
-    const isWaiting = pressed.has(day) || own?.state === "waiting";
+    const sent = leaving.get(day)?.status ?? (own && asText(own.body.status)) ?? marks.get(day) ?? UNMARKED;
+    const isWaiting = pressed.has(day) || leaving.has(day) || own?.state === "waiting";
     return { status: pressed.get(day)?.status ?? sent, sent, isWaiting };
   }
 
@@ -108,7 +110,8 @@ export function createAvailability(host: Host): PortalTab {
   function hear(heard: FollowedWrite[]): void {
     writes = heard;
     for (const { isNews, state: standing, key } of heard) if (isNews && standing === "confirmed") unread.add(key);
-    for (const [day, { key }] of pressed) if (heard.some((write) => write.key === key)) pressed.delete(day);
+    for (const marks of [pressed, leaving])
+      for (const [day, { key }] of marks) if (heard.some((write) => write.key === key)) marks.delete(day);
     paint(read.data);
     const ended = heard.filter((write) => write.isNews && write.state !== "waiting");
     for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
@@ -158,6 +161,7 @@ export function createAvailability(host: Host): PortalTab {
       ? { path: "/api/my/availability", body: { day, status } }
       : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
     const offline = offlineRoad(week, day, status);
+    leaving.set(day, mark);
     const sending = Promise.resolve(lastSent.get(day)).then(async () => {
       await dropRefused(offline?.entityKey).catch(() => undefined);
       return command.send({ ...write, about: day, offline });
@@ -171,7 +175,7 @@ export function createAvailability(host: Host): PortalTab {
       void tellEnding(host, outcome.key, { done: "Доступность сохранена", waits });
     } else if (outcome.kind === "accepted") await read.reload();
     const isSettled = outcome.kind !== "queued" || writes.some(({ key }) => key === outcome.key);
-    if (isSettled && pressed.get(day) === mark) pressed.delete(day);
+    for (const marks of [pressed, leaving]) if (isSettled && marks.get(day) === mark) marks.delete(day);
     paint(read.data);
   }
 

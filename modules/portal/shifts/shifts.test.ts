@@ -1,5 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { AvailabilityReply } from "../../../contracts/shifts";
+import { sleep } from "../../../lib/async";
 import { cityByCode } from "../../../server/ground/rights";
 import type { InProcessServer } from "../../../server/in-process";
 import { slotsOn } from "../../../server/shifts/records";
@@ -124,6 +125,29 @@ test.each([
   expect(body.days.map((each) => each.status)).toEqual(status ? [status] : []);
   expect(toasts.filter((text) => /Сверь|изменена/.test(text))).toEqual([]);
   expect(server.switches.requests({ method: "WRITE", path: /availability/ })).toHaveLength(sent);
+});
+
+test("a mark that is taken back while a slow phone still stores it does not stay", async () => {
+  const { server } = await mountCabinet("availability");
+  const engine = globalThis.TarkelOfflineOperations ?? expect.unreachable();
+  const request: typeof engine.request = async (...args) => {
+    await sleep(2000);
+    return engine.request(...args);
+  };
+  vi.stubGlobal("TarkelOfflineOperations", { ...engine, request });
+  onTestFinished(() => void vi.stubGlobal("TarkelOfflineOperations", engine));
+  const day = '[data-avail-day="2026-07-18"]';
+  for (let tap = 0; tap < 3; tap++) {
+    await click(day);
+    await sleep(900);
+  }
+  const sent = () => server.switches.requests({ method: "WRITE", path: /availability/ });
+  await expect.poll(() => sent().length, { timeout: 20_000 }).toBe(3);
+  await shows(`${day}:not(.is-waiting)`, "Не отмечено");
+  const { body } = await server
+    .api("photographer")
+    .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
+  expect(body.days).toEqual([]);
 });
 
 test("a cabinet that stays open goes on with the new week", async () => {
