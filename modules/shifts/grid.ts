@@ -40,7 +40,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     shiftDeleteSelectedButton: "button",
   });
   const commands = createSlotCommands(board);
-  const menu = createStatusMenu(chooseStatus);
+  const menu = createStatusMenu(board.slotById, chooseStatus);
   const tiles = createTiles(board, { jumpToDay, openRequest });
   /** Each presentation remembers its own layout, also where the device stores nothing. */
   const layouts = new Map<string, string | null>();
@@ -178,7 +178,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       chip: pressChip,
       "chip-open": (_, name) => name.closest<HTMLElement>("[data-chip]")?.click(),
       add: (_, { dataset }) => openEditor(dataset.date ?? "", dataset.time ?? ""),
-      "status-caret": (_, caret) => menu.toggle(caret, board.slotById(caret.dataset.id ?? "")),
+      "status-caret": (_, caret) => menu.toggle(caret),
       "sfb-jump": jumpToDay,
       shiftview: chooseLayout,
       "select-mode": (mode) => setShiftSelectMode(mode === "on"),

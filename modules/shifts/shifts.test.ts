@@ -209,6 +209,20 @@ test("the later of two managers is told, keeps what was typed, and can save agai
   ]);
 });
 
+test("a status menu shuts when a colleague has set that booking's status, and stays for any other change", async () => {
+  const { server, reload } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  const change = (fields: object) => server.api("admin").post("/api/shift-slots", { city, id: slot.id, ...fields });
+  const isOpen = () => all(".shift-status-menu").length === 1;
+  await click(`[data-status-caret][data-id="${slot.id}"]`);
+  await change({ phone: "9001112233" });
+  await reload();
+  expect(isOpen()).toBe(true);
+  await change({ status: "quit" });
+  await reload();
+  expect(isOpen()).toBe(false);
+});
+
 test("a refused edit is over once its form is closed with the colleague's number taken", async () => {
   const { server } = await mountScreen("shifts", "manager");
   const slot = firstSlot(server);

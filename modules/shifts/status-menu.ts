@@ -26,8 +26,11 @@ function place(menu: HTMLElement, anchor: HTMLElement): void {
   menu.style.top = `${Math.round(fitsBelow ? bottom + GAP : Math.max(EDGE, top - height - GAP))}px`;
 }
 
-export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => unknown) {
-  let shown: { menu: HTMLElement; anchor: HTMLElement; listeners: AbortController } | undefined;
+export function createStatusMenu(
+  slotById: (id: string) => ShiftSlot | undefined,
+  choose: (slot: ShiftSlot, status: string) => unknown,
+) {
+  let shown: { slot: ShiftSlot; menu: HTMLElement; anchor: HTMLElement; listeners: AbortController } | undefined;
 
   function close(): void {
     if (!shown) return;
@@ -39,9 +42,13 @@ export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => un
     menu.remove();
   }
 
-  /** The receipt of the last status must not shut the menu that is already open for the next person. */
+  /**
+   * The receipt of the last status must not shut the menu that is already open for the next person. But what is chosen there
+   * would take back the status that a colleague has set meanwhile.
+   */
   function follow(): void {
-    if (shown?.anchor.isConnected) place(shown.menu, shown.anchor);
+    const isSame = shown && slotById(shown.slot.id)?.status === shown.slot.status;
+    if (shown?.anchor.isConnected && isSame) place(shown.menu, shown.anchor);
     else close();
   }
 
@@ -56,7 +63,8 @@ export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => un
     event.stopPropagation();
   }
 
-  function toggle(anchor: HTMLElement, slot: ShiftSlot | undefined): void {
+  function toggle(anchor: HTMLElement): void {
+    const slot = slotById(anchor.dataset.id ?? "");
     const wasOpenHere = shown?.anchor === anchor;
     close();
     if (wasOpenHere || !slot) return;
@@ -67,7 +75,7 @@ export function createStatusMenu(choose: (slot: ShiftSlot, status: string) => un
     menu.dataset.id = slot.id;
     document.body.append(menu);
     paint(menu, optionsHtml(slot.status));
-    shown = { menu, anchor, listeners: new AbortController() };
+    shown = { slot, menu, anchor, listeners: new AbortController() };
     anchor.ariaExpanded = "true";
     place(menu, anchor);
     (menu.querySelector<HTMLElement>("[aria-checked=true]") ?? menu.querySelector("button"))?.focus({

@@ -8,6 +8,7 @@ import type {
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { asRecord, errorMessage, parseJson } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
+import { tellEnding } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { ChatParts } from "../service/chat";
@@ -121,7 +122,8 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
       return false;
     }
     if (outcome.kind === "queued") {
-      say(message, WAITS);
+      const told = { toast: (text: string) => say(message, text), signal };
+      void tellEnding(told, outcome.key, { waits: WAITS });
       followWrite(
         host,
         outcome.key,
