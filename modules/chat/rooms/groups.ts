@@ -71,6 +71,8 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
     let old = refused;
     let title = old?.title ?? "";
     let members = new Set(old?.memberIds);
+    /** They come first, or a long list would hide them. As of the last search: no row moves at a press. */
+    let leading = members;
     let people: readonly ChatActor[] | undefined;
     let query = "";
     let failure = old?.error ?? "";
@@ -137,7 +139,8 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
 
     function listHtml() {
       if (!people) return !failure && html`<p class="note">Загружаю…</p>`;
-      return foundPeopleHtml(people, query, (person) => {
+      const ordered = [...people].sort((one, other) => Number(leading.has(other.id)) - Number(leading.has(one.id)));
+      return foundPeopleHtml(ordered, query, (person) => {
         const isChosen = members.has(person.id);
         return html`<button class="menu-item" type="button" data-key="${person.id}" data-group-member="${person.id}" aria-pressed="${String(isChosen)}">${personHtml(person)}${isChosen && html`<span class="menu-check">${icon("check")}</span>`}</button>`;
       });
@@ -177,6 +180,7 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
           },
           "group-query": (_, { value }) => {
             query = value;
+            leading = members;
             view.dialog.repaint();
           },
         },

@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ChatPreferencesReply, ChatRoomsReply, ChatWorkspaceReply } from "../../../contracts/chat";
-import type { InProcessServer } from "../../../server/in-process";
+import { cityByCode } from "../../../server/ground/rights";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { find, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 
 const API = "/api/team-chat";
@@ -78,6 +79,29 @@ async function fillGroup(title: string): Promise<void> {
   await userEvent.fill(find("[data-group-title]"), title);
   await vi.waitFor(() => find("[data-group-member='e:101']").click());
 }
+
+test("in a large network those chosen for a group stay in sight when the search is over, and no row moves at a press", async () => {
+  const server = startInProcess();
+  const { employees } = cityByCode(server.world, "severogorsk");
+  for (let place = 0; place < 90; place++)
+    employees.push({
+      ...structuredClone(employees[0] ?? expect.unreachable()),
+      id: `many-${place}`,
+      fullName: `Яна ${place}`,
+    });
+  await openTeamRoom("manager", { server });
+  await fillGroup("Парк");
+  const shown = () => [...document.querySelectorAll<HTMLElement>("[data-group-member]")];
+  const marked = () =>
+    shown().flatMap(({ dataset, ariaPressed }) => (ariaPressed === "true" ? dataset.groupMember : []));
+  const before = shown().map(({ dataset }) => dataset.groupMember);
+  shown()[5]?.click();
+  expect(shown().map(({ dataset }) => dataset.groupMember)).toEqual(before);
+  await userEvent.fill(find("[data-group-query]"), "яна 89");
+  find("[data-group-member='e:many-89']").click();
+  await userEvent.fill(find("[data-group-query]"), "");
+  expect(marked().sort()).toEqual(["e:101", "e:many-89", before[5]].sort());
+});
 
 test("a new group opens once the server has confirmed it, and markup in its title is text", async () => {
   const { server } = await openTeamRoom();
