@@ -40,7 +40,11 @@ export function createWaitingBonuses({ host }: Team) {
     const { id, city, employeeId, employeeName, reason, proposedByName } = item;
     const { title } = cityFacts(state.cities, city);
     const button = (label: string, status: string) =>
-      buttonHtml({ label, isSmall: true, marks: { "data-bonus-decide": status, "data-id": id } });
+      buttonHtml({
+        label,
+        isSmall: true,
+        marks: { "data-bonus-decide": status, "data-id": id, "data-requires-write": true },
+      });
     const note = dotted([typed(title), typed(reason), html`предложил: ${typed(proposedByName || "—")}`]);
     return html`<li class="team-bonus" data-key="${id}" data-bonus-of="${employeeId}">
       ${personHtml({ name: employeeName, note })}

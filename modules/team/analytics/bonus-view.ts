@@ -22,7 +22,11 @@ function actionsHtml({ id, status, proposedBy }: EmployeeBonusProposal, profile:
   if (status !== "pending") return false;
   if (proposedBy === String(profile?.id)) return html`<span class="note push">ждёт одобрения регионала</span>`;
   const decide = (label: string, decision: string) =>
-    buttonHtml({ label, isSmall: true, marks: { "data-bonus-decide": decision, "data-id": id } });
+    buttonHtml({
+      label,
+      isSmall: true,
+      marks: { "data-bonus-decide": decision, "data-id": id, "data-requires-write": true },
+    });
   return (
     canApproveBonus(profile) &&
     html`<span class="toolbar push">${decide("Одобрить", "approved")}${decide("Отклонить", "rejected")}</span>`
