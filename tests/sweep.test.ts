@@ -5,6 +5,7 @@ import { expectSound, pinned } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { expectNoNewFaults } from "./support/every-window";
 import { layoutFaults } from "./support/layout";
+import { underMessage } from "./support/messages";
 import { writesInReach } from "./support/observer";
 import { loaded, otherTabs, routes } from "./support/views";
 
@@ -118,6 +119,23 @@ test("at 400 % no bar stays over the page", async ({ app }) => {
     await expect(page.locator(`body[data-mono-route=${route}]`)).toBeAttached();
     await loaded(page);
     await expect.soft.poll(() => pinned(page), route).toEqual([]);
+  }
+});
+
+test("on a phone, upright and sideways, no message lies on the buttons that one needs next", async ({ app }) => {
+  test.slow();
+  const page = await app.open("owner", { phone: true });
+  for (const route of routes.filter((name) => ADMITTED[name]?.length !== 0)) {
+    await page.evaluate((name) => void location.assign(`#${name}`), route);
+    await expect(page.locator(`body[data-mono-route=${route}]`)).toBeAttached();
+    await loaded(page);
+    for (const [width, height] of [
+      [390, 844],
+      [844, 390],
+    ] as const) {
+      await page.setViewportSize({ width, height });
+      await expect.soft.poll(() => underMessage(page), `${route}, ${width} pixels wide`).toEqual([]);
+    }
   }
 });
 

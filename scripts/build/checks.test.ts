@@ -38,8 +38,8 @@ it("names a circle of imports, but none that types or a later load close", () =>
 });
 
 it("names expressions that an older browser cannot make", () => {
-  const texts = ["/(?<=a)b/", "/(?<!a)b/", "/(?<name>a)(?=b)(?!c)/"];
-  expect(lackedByPhones(texts.map((text, index) => ({ path: `${index}.ts`, text })))).toHaveLength(2);
+  const texts = ["/(?<=a)b/", "/(?<!a)b/", "/(?<name>a)(?=b)(?!c)/", 'part.matches("a:has(b)")'];
+  expect(lackedByPhones(texts.map((text, index) => ({ path: `${index}.ts`, text })))).toHaveLength(3);
 });
 
 it("names what a page without the page's script calls and an older browser lacks", () => {

@@ -60,6 +60,7 @@ export function importCircles(sources: readonly Source[]): string[] {
 const LACKED_BY_PHONES: readonly (readonly [what: string, pattern: RegExp])[] = [
   ["a regular expression that looks behind", /\(\?<[=!]/],
   ["the selector :modal, instead of MODAL_DIALOG", /dialog:modal\b/],
+  ["the selector :has, which a sheet may use", /:has\([^)]/],
   ["searchParams.size", /\bsearchParams\.size\b/],
   ["checkVisibility", /\.checkVisibility\(/],
   ["a popover's method", /\.(show|hide|toggle)Popover\(/],

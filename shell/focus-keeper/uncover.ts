@@ -9,8 +9,9 @@ function isCovered(control: Element): boolean {
   const rows = bottom - top < innerHeight / 2 ? [top + RIM, bottom - RIM] : [(top + bottom) / 2];
   const places = rows.flatMap((y) => [left + RIM, (left + right) / 2, right - RIM].map((x) => [x, y] as const));
   return places.some(([x, y]) => {
-    let cover = document.elementFromPoint(x, y);
-    if (control.contains(cover)) return false;
+    // A message makes way by itself.
+    let cover: Element | null | undefined = document.elementsFromPoint(x, y).find((each) => !each.closest("#toast"));
+    if (!cover || control.contains(cover)) return false;
     while (cover && !cover.contains(control) && !PINNED.test(getComputedStyle(cover).position))
       cover = cover.parentElement;
     return Boolean(cover && !cover.contains(control));

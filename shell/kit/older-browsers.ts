@@ -53,6 +53,9 @@ supply(URL, {
       return false;
     }
   },
+  parse(...address: ConstructorParameters<typeof URL>): URL | null {
+    return URL.canParse(...address) ? new URL(...address) : null;
+  },
 });
 
 supply(Response, {
@@ -77,6 +80,7 @@ const HEARD = [
   "ariaPressed",
   "ariaSelected",
   "ariaValueNow",
+  "role",
 ];
 
 for (const name of HEARD) {

@@ -19,7 +19,8 @@ test("a photo is seen once it has come, and the browser's broken picture never",
   isWatching = false;
   expect([...flashed]).toEqual([]);
 
-  const [photo] = photos();
-  if (photo) photo.src = PIXEL;
+  // The workday takes back a photo that is not its person's.
+  document.body.insertAdjacentHTML("beforeend", `<span class="avatar">АВ<img alt="" src="${PIXEL}"></span>`);
+  const photo = document.querySelector("body > .avatar img");
   await expect.poll(() => photo?.checkVisibility({ opacityProperty: true })).toBe(true);
 });

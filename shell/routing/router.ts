@@ -13,7 +13,6 @@ import { liveRefresh } from "../live/live-refresh";
 import { beginRoute, routeEpoch } from "../on-screen";
 import { applyHiringOnlyAccess } from "../screen-access";
 import { state } from "../state";
-import { clearWayOfToast } from "../toast/toast";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment } from "./route-choice";
 import { showRouteFrame, updateContextFab } from "./route-frame";
 import * as resume from "./route-resume";
@@ -79,9 +78,7 @@ function open(route: string, timing: ScreenTimingToken | null): void {
   applyHiringOnlyAccess();
 
   resume.restoreLoadedPosition(route, loads);
-  clearWayOfToast();
   Promise.allSettled(loads).then((outcomes) => {
-    clearWayOfToast();
     if (routeEpoch() === epoch) liveRefresh.restsUntil = 0;
     for (const outcome of outcomes) {
       if (outcome.status === "rejected") console.warn(`[router] a load of ${route} failed`, outcome.reason);

@@ -71,7 +71,8 @@ function followWidth(): void {
 export function followReach(): void {
   const reached =
     document.body.classList.contains("sidebar-menu-popover-open") ||
-    sidebar?.matches(":hover, :has(:focus-visible)") === true;
+    sidebar?.matches(":hover") === true ||
+    Boolean(sidebar?.querySelector(":focus-visible"));
   if (reached === isReached) return;
   isReached = reached;
   if (sidebarPrefs().mode === "auto") showWidth();

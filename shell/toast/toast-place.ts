@@ -1,6 +1,8 @@
 // No corner is free on every screen, least of all on a phone. So each message takes the highest place, as far
-// right as it can, in which it covers no control and no save state; where there is none, the one that covers least.
+// right as it can, in which it covers no control and no save state; where there is none, it stands over the top bar, whose
+// height two lines of it have.
 import { findInSight } from "../../lib/dom/in-sight";
+import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
 /** Also a colleague's value under one's own: a message sends people there. */
@@ -8,6 +10,10 @@ const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-th
 
 /** Covering what says that work is unsaved, or the field in use, is worse than covering many a button. */
 const PRECIOUS = 20;
+/** It says that all is well. */
+const CALM = "#saveState:not(.dirty, .save-error, .stale, .on-device)";
+/** Nobody who has just done something in a record needs the menu, the search or the bell next. */
+const SPARED = 0.001;
 /** The badge may get longer words while the message shows. */
 const BADGE_GROWTH = 80;
 const STEP = 8;
@@ -32,10 +38,10 @@ function isInWindow({ top, bottom, height }: DOMRect): boolean {
 
 function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
-  const top = (selector: string) => [...document.querySelectorAll(selector)].at(-1);
-  const layer = top("dialog[open]") ?? top(".cold-workspace");
+  const layer = topDialog() ?? [...document.querySelectorAll(".cold-workspace")].at(-1);
   const rows = new Map<Element | null, boolean>([[null, true]]);
   const covered = `${CONTROLS}, ${SAVE_STATES}`;
+  const barEnd = document.querySelector(".topbar")?.getBoundingClientRect().bottom ?? 0;
   return (layer ? [...layer.querySelectorAll(covered)] : findInSight<Element>(covered)).flatMap((element) => {
     if (element.closest(OUT_OF_SIGHT)) return [];
     const row = element.closest(ROWS);
@@ -44,9 +50,17 @@ function obstaclesInView(): Obstacle[] {
     // To measure a control in a card far from the window is to lay that card out, one card after another.
     if (!isNear || element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
     const { left, right, top, bottom, width } = element.getBoundingClientRect();
-    if (!width || bottom < 0 || top > innerHeight) return [];
-    const box = { left: element.id === "saveState" ? left - BADGE_GROWTH : left, right, top, bottom };
-    return { box, weight: element.matches(`${SAVE_STATES}, :focus`) ? PRECIOUS : 1 };
+    // A list goes on behind the top bar.
+    const edge = !layer && element.closest("main.screens") ? Math.max(0, barEnd) : 0;
+    if (!width || bottom < edge || top > innerHeight) return [];
+    const box = {
+      left: element.id === "saveState" ? left - BADGE_GROWTH : left,
+      right,
+      top: Math.max(top, edge),
+      bottom,
+    };
+    const isPrecious = element.matches(`${SAVE_STATES}, :focus`) && !element.closest(CALM);
+    return { box, weight: isPrecious ? PRECIOUS : element.closest(".topbar") ? SPARED : 1 };
   });
 }
 
@@ -63,10 +77,11 @@ interface Place {
 function freestPlace(width: number, height: number, insetTop: number, standing?: Place): Place {
   const obstacles = obstaclesInView();
   const pageWidth = document.documentElement.clientWidth;
-  const isUnder = ({ top, right }: Place, { box }: Obstacle) =>
+  const isInTheWay = ({ top, right }: Place, { box, weight }: Obstacle) =>
+    weight > SPARED &&
     overlap(insetTop + top, height, box.top, box.bottom) > 0 &&
     overlap(pageWidth - right - width, width, box.left, box.right) > 0;
-  if (standing && !obstacles.some((obstacle) => isUnder(standing, obstacle))) return standing;
+  if (standing && !obstacles.some((obstacle) => isInTheWay(standing, obstacle))) return standing;
   let best = { top: TOP_MARGIN, right: SIDE_MARGIN, covered: Number.POSITIVE_INFINITY };
   for (let top = TOP_MARGIN; insetTop + top + height <= innerHeight; top += STEP) {
     // What a message of this height would cover there, for each pixel of its width.

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { askDangerAction } from "../kit/safety-dialogs/danger";
 import { liveRefresh } from "../live/live-refresh";
 import { elements } from "../state";
-import { clearWayOfToast, showToast } from "./toast";
+import { showToast } from "./toast";
 
 test("a message that says why a dialog opens stands above that dialog", async () => {
   document.body.innerHTML = `<div id="toast" popover="manual"></div><dialog></dialog>`;
@@ -112,23 +112,42 @@ test("a message leaves a colleague's value in sight", async () => {
     .toBeGreaterThanOrEqual(300);
 });
 
-test("a message makes way for a button of the next screen, and else stays where it is being read", async () => {
-  document.body.innerHTML = `<div id="toast" popover="manual" style="inset: var(--toast-top, 4px) var(--toast-right, 12px) auto auto; margin: 0"></div>`;
+const MESSAGE = `<div id="toast" popover="manual" style="inset: var(--toast-top, 4px) var(--toast-right, 12px) auto auto; margin: 0"></div>`;
+
+test("a message makes way for what comes under it or is scrolled there, and else stays where it is being read", async () => {
+  document.body.innerHTML = MESSAGE;
   const toast = document.querySelector("div") ?? expect.unreachable();
   elements.toast = toast;
-  const frames = async () => {
-    for (let count = 0; count < 3; count++) await new Promise(requestAnimationFrame);
-    return toast.getBoundingClientRect();
+  const place = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return toast.getBoundingClientRect().top;
   };
   const bar = `<button style="position: fixed; top: 0; left: 0; width: 100vw; height: 60px">Закрыть смену</button>`;
   toast.insertAdjacentHTML("afterend", bar);
   showToast("Сохранено");
-  const { top } = await frames();
+  const top = await place();
   expect(top).toBeGreaterThanOrEqual(60);
   toast.nextElementSibling?.remove();
-  clearWayOfToast();
-  expect((await frames()).top).toBe(top);
+  expect(await place()).toBe(top);
   toast.insertAdjacentHTML("afterend", bar.replace("height: 60px", "height: 160px"));
-  clearWayOfToast();
-  expect((await frames()).top).toBeGreaterThanOrEqual(160);
+  expect(await place()).toBeGreaterThanOrEqual(160);
+
+  toast.nextElementSibling?.remove();
+  const list = `<p style="height: 100vh"></p><button style="width: 100%; height: 50vh">Анна</button><p style="height: 100vh"></p>`;
+  document.body.insertAdjacentHTML("beforeend", list);
+  showToast("Сохранено ещё раз", "error");
+  expect(await place()).toBeLessThan(60);
+  scrollTo(0, innerHeight + 100);
+  expect(await place()).toBeGreaterThan(innerHeight / 4);
+});
+
+test("where a list leaves no place, a message stands over the top bar, also when the list goes on behind that", async () => {
+  const row = `<button style="display: block; width: 100%; height: 60px">Анна</button>`;
+  document.body.innerHTML = `${MESSAGE}<header class="topbar" style="position: sticky; top: 0; height: 60px; background: white">
+      <button style="width: 100%">Меню</button></header><main class="screens">${row.repeat(60)}</main>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  scrollTo(0, 500);
+  showToast("Не удалось сохранить", "error");
+  await expect.poll(() => toast.getBoundingClientRect().bottom).toBeLessThanOrEqual(60);
 });

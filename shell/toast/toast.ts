@@ -20,11 +20,26 @@ const READING_MS_PER_LETTER = 60;
 /** Nobody reads news in the middle of a sum, and a message that opens there holds up the next key. */
 const TYPING_PAUSE_MS = 700;
 
+/** From the last change of the page until a message makes way for what has come under it. */
+const SETTLES_MS = 120;
+
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
+let settleTimer: ReturnType<typeof setTimeout> | undefined;
 let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
 const waitingCheers: string[] = [];
 let lastMessage = "";
+
+/** Another screen has other controls, and so has a list that was scrolled or painted anew; a key may lead under it. */
+function makeWay(): void {
+  const { toast } = elements;
+  if (!toast?.matches(".visible")) return;
+  clearTimeout(settleTimer);
+  settleTimer = setTimeout(() => placeToast(toast, true), SETTLES_MS);
+}
+
+const changes = new MutationObserver(makeWay);
+for (const type of ["scroll", "focusin"]) document.addEventListener(type, makeWay, { capture: true, passive: true });
 
 function isPhotographersHome(): boolean {
   return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
@@ -43,6 +58,8 @@ function tellNext(): void {
 
 function hideToast(): void {
   clearTimeout(hideTimer);
+  clearTimeout(settleTimer);
+  changes.disconnect();
   elements.toast?.classList.remove("visible");
   elements.toast?.togglePopover?.(false);
   tellNext();
@@ -56,6 +73,7 @@ export function withdrawToast(message: string): void {
 function show(toast: HTMLElement): void {
   toast.togglePopover?.(true);
   requestAnimationFrame(() => placeToast(toast));
+  changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["hidden", "open"] });
 }
 
 /** Entering the top layer anew puts the message above whatever has opened since. */
@@ -64,20 +82,12 @@ function bringToFront(toast: HTMLElement): void {
   show(toast);
 }
 
-/** Another screen has other controls. A message that stands on one of them makes way. */
-export function clearWayOfToast(): void {
-  const { toast } = elements;
-  if (toast?.matches(".visible")) requestAnimationFrame(() => placeToast(toast, true));
-}
-
 /** A message often says why the dialog behind it opens, such as a plan that is missing for the day's closing. */
 document.addEventListener(
   "toggle",
   ({ target }) => {
     const { toast } = elements;
-    if (!(target instanceof HTMLDialogElement) || !toast?.matches(".visible")) return;
-    if (target.open) bringToFront(toast);
-    else clearWayOfToast();
+    if (target instanceof HTMLDialogElement && target.open && toast?.matches(".visible")) bringToFront(toast);
   },
   { capture: true },
 );

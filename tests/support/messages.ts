@@ -37,3 +37,35 @@ export async function watchToasts(page: Page) {
     saw: (message: unknown) => expect.poll(shown, { timeout: PATIENCE_MS }).toContainEqual(message),
   };
 }
+
+/** Runs in the page, halfway down. Whatever would take a press there, were it not for the message. */
+async function findUnderMessage(): Promise<string[]> {
+  scrollTo(0, (document.documentElement.scrollHeight - innerHeight) / 2);
+  const toast = document.getElementById("toast");
+  if (!toast) return ["no message"];
+  Reflect.get(globalThis, "showToast")(
+    "Не удалось сохранить: коллега изменил эту запись, проверь сумму и сохрани ещё раз",
+    "error",
+  );
+  // It makes way for what has been scrolled there.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const { left, top, right, bottom } = toast.getBoundingClientRect();
+  toast.style.visibility = "hidden";
+  const under = new Set<Element>(right - left < 100 ? [toast] : []);
+  for (let x = left + 4; x < right; x += 8) {
+    for (let y = top + 4; y < bottom - 4; y += 4) {
+      const control = document.elementFromPoint(x, y)?.closest("a, button, input, select, textarea, summary");
+      // A name by which its whole card opens takes presses far from itself.
+      const box = control?.getBoundingClientRect();
+      if (control && box && x >= box.left && x <= box.right && y >= box.top && y <= box.bottom) under.add(control);
+    }
+  }
+  toast.style.visibility = "";
+  toast.click();
+  // Nobody who has just worked in a record needs the menu, the search or the bell next.
+  return [...under].filter((control) => !control.closest("header")).map((control) => control.outerHTML.slice(0, 160));
+}
+
+export function underMessage(page: Page): Promise<string[]> {
+  return page.evaluate(findUnderMessage);
+}

@@ -1,6 +1,6 @@
 import { closest, onAttention, stepThroughMenu } from "../../dom/dom";
 
-const OPEN_MENUS = "details[open]:has(> .menu)";
+const OPEN_MENUS = "details[open] > .menu";
 
 /**
  * A menu that unfolds under its button closes on a choice, on a click elsewhere and on Escape, which leads back to the
@@ -9,7 +9,10 @@ const OPEN_MENUS = "details[open]:has(> .menu)";
  *   <details name="card-menu"><summary class="btn btn-icon">…</summary><div class="menu"><button class="menu-item">…
  */
 export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
-  const openMenus = () => root.querySelectorAll<HTMLDetailsElement>(OPEN_MENUS);
+  const openMenus = () =>
+    [...root.querySelectorAll(OPEN_MENUS)].flatMap(({ parentElement }) =>
+      parentElement instanceof HTMLDetailsElement ? parentElement : [],
+    );
 
   function closeOthers(event: Event): void {
     const kept = closest(event, event.type === "click" ? "summary" : "summary, .menu")?.parentElement;
@@ -19,7 +22,7 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   /** Before the entry acts: a dialog that it opens gives the focus back to where it was, and the entry is gone by then. */
   function leadBack(event: Event): void {
     const menu = closest(event, ".menu")?.parentElement;
-    if (menu && [...openMenus()].some((open) => open === menu))
+    if (menu && openMenus().some((open) => open === menu))
       menu.querySelector("summary")?.focus({ preventScroll: true });
   }
 
@@ -40,6 +43,6 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   onAttention(closeOthers, { signal });
   document.addEventListener("keydown", steer, { signal, capture: true });
   // One at the foot of the screen would open out of sight.
-  const showOpened = () => root.querySelector(`${OPEN_MENUS} > .menu`)?.scrollIntoView({ block: "nearest" });
+  const showOpened = () => root.querySelector(OPEN_MENUS)?.scrollIntoView({ block: "nearest" });
   root.addEventListener("toggle", showOpened, { signal, capture: true });
 }

@@ -208,9 +208,13 @@ test.each(["board", "classic"])(
   },
 );
 
-test("whoever decides card after card by key has each one before them", async () => {
+test.each([
+  { width: 1440, height: 480 },
+  // At 400 %.
+  { width: 320, height: 256 },
+])("whoever decides card after card by key has each one before them, $height pixels", async ({ width, height }) => {
   onTestFinished(() => page.viewport(1440, 900));
-  await page.viewport(1440, 480);
+  await page.viewport(width, height);
   const { server } = await mountQueue();
   const many = Array.from({ length: 8 }, (_, index) =>
     expense("2026-06-01", 100 + index, { id: `many-${index}`, approval: "pending" }),
@@ -225,8 +229,10 @@ test("whoever decides card after card by key has each one before them", async ()
     await userEvent.keyboard("a");
     await expect.poll(() => many.filter(({ approval }) => approval === "approved").length).toBe(decided);
     await expect.poll(() => document.activeElement?.matches(".apvb-card-active")).toBe(true);
-    const { top, bottom } = find(".apvb-card-active").getBoundingClientRect();
-    expect([top >= 0, bottom <= innerHeight]).toEqual([true, true]);
+    for (const part of [".approvals-amount", ".approvals-actions"]) {
+      const { top, bottom } = find(`.apvb-card-active ${part}`).getBoundingClientRect();
+      expect([part, top >= 0, bottom <= innerHeight]).toEqual([part, true, true]);
+    }
   }
 });
 

@@ -49,7 +49,7 @@ export default defineEntry({
     bindPastedPictures(host, galleryList, {
       places: ".gallery-card",
       // An expired one takes nothing more.
-      alone: ".gallery-card:has([data-gallery-upload]:enabled)",
+      alone: '.gallery-upload[aria-disabled="false"]',
       take: (pictures, card) => chooseInto(card.querySelector("input"), pictures),
     });
 

@@ -1,5 +1,5 @@
 /**
- * What stands open, as classes of the body. `body:has(…)` would restyle much of the page at every key. Each selector
+ * What stands open, as classes of the body. `body:has()` would restyle much of the page at every key. Each selector
  * begins with an id and stands alone, so that looking for it costs nothing: for a list of selectors, the browser goes
  * through the whole document.
  */
