@@ -88,18 +88,26 @@ async function removeRefused(page: Page): Promise<void> {
 
 test.beforeEach(({ app }) => app.switches.usePlainPlan());
 
-test("a shift and three plans made offline outlive a reload, hold the day open, and arrive once", async ({ app }) => {
+test("a shift and a plan that were made and changed offline outlive a reload, hold the day open, and arrive once", async ({
+  app,
+}) => {
   makeClosable(app);
   const page = await openSaved(app, "manager");
   await goOffline(page);
   await page.locator("#addRowButton").click();
   await page.locator('[data-field="employee"]:focus').fill(KIRILL);
   await page.keyboard.press("Tab");
-  // The rest is typed behind the shift's first command, and has to follow its receipt.
+  // The rest is typed behind the shift's first command, and takes its place.
   await expect.poll(() => waiting(page)).toBe(1);
   const rest = { location: "Причал", camera: "R6", startedAt: "10:00", endedAt: "18:00", revenue: "5000" };
   for (const [field, text] of Object.entries(rest)) await fieldOf(page, KIRILL, field).fill(text);
-  for (const plan of [50_000, 60_000, 50_000]) await queuePlan(page, plan);
+  await queuePlan(page, 60_000);
+  await page.locator("#planInput").fill("50000");
+  const queuedPlans = () =>
+    page.evaluate(async () =>
+      (await TarkelPWA?.queueRecords())?.flatMap(({ path, body }) => (path.endsWith("plan") ? body.plan : [])),
+    );
+  await expect.poll(queuedPlans).toEqual([50_000]);
 
   await reloadOffline(app, page);
   await expect(takingsOf(page, KIRILL)).toHaveValue("5000");
@@ -110,7 +118,7 @@ test("a shift and three plans made offline outlive a reload, hold the day open, 
   await button(page, "Закрыть смену").click();
   await button(page, "Да").click();
   await toasts.saw(expect.stringContaining("Не все изменения рабочего дня подтверждены сервером"));
-  expect(await waiting(page)).toBe(4);
+  expect(await waiting(page)).toBe(2);
 
   const lost = app.switches.dropReply({ ...COMMAND, times: 1 });
   await page.context().setOffline(false);

@@ -4,6 +4,7 @@ import type { WorkdayRow } from "../../contracts/workday";
 import { blankRow } from "../../lib/domain/workday-row";
 import { state as startingState } from "../../shell/state";
 import { createLeaving } from "./leaving";
+import { startEvening, VERA } from "./workday.fixture";
 
 /** Leaves a day whose flush says no. */
 async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: boolean, isPlanSafe = true) {
@@ -15,6 +16,8 @@ async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: bo
     {
       flushWorkdayPending: async () => false,
       sendWorkdayPending: async () => false,
+      resumeWorkdayWrites: () => undefined,
+
       hasPendingWorkdayWrites: () => true,
       pendingSaveError: () => "",
       persistDraft: () => true,
@@ -62,4 +65,24 @@ test.each([
   ["date", "Дата не переключена"],
 ] as const)("another %s is refused even without a network", async (reason, refusal) => {
   expect(await leave(reason, [unsaved({})], false)).toEqual({ leaves: false, drafts: 0, toasts: [refusal] });
+});
+
+test("the returning network leaves sums alone that somebody is typing", async () => {
+  const { open, clock } = startEvening();
+  const page = await open();
+  const ending = new AbortController();
+  onTestFinished(() => ending.abort());
+  createLeaving({ state: page.state, toast: vi.fn(), signal: ending.signal }, page.screen);
+  for (const [takings, plan] of [
+    ["9", "65"],
+    ["9000", "65000"],
+  ] as const) {
+    await page.type(VERA, "revenue", takings, ["input"]);
+    page.typePlan(plan);
+    await clock.pass(300);
+    dispatchEvent(new Event("online"));
+    await clock.pass(300);
+  }
+  await clock.pass(3000);
+  expect(page.line.writes().map(({ revenue, plan }) => revenue ?? plan)).toEqual([9000, 65_000]);
 });

@@ -11,6 +11,7 @@ type Writes = Pick<
   WorkdayOperations,
   | "flushWorkdayPending"
   | "sendWorkdayPending"
+  | "resumeWorkdayWrites"
   | "hasPendingWorkdayWrites"
   | "pendingSaveError"
   | "saveDraft"
@@ -33,9 +34,9 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
     return writes.isPlanSafe() && unsynced.every(isQueued);
   }
 
-  /** Waiting helps only while the server can be reached: without a network the edits stay in the draft. */
+  /** Without a network it waits only for the outbox, which sends the edits from any screen. The rest stays in the draft. */
   async function mayHideDay({ isWanted }: Departure): Promise<boolean> {
-    if (navigator.onLine && (await writes.flushWorkdayPending())) return true;
+    if (await writes.flushWorkdayPending()) return true;
     if (!isWanted()) return false;
     const mayGo = !navigator.onLine || onlyQueuedWritesRemain();
     if (mayGo) writes.saveDraft();
@@ -67,7 +68,8 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
   document.addEventListener("visibilitychange", () => document.hidden && secureEdits(), { signal });
   // The day of a tab that was hidden long ago must not replace what another tab has drafted since.
   addEventListener("pagehide", () => (document.hidden && !hasUnsent()) || secureEdits(), { signal });
-  addEventListener("online", () => hasUnsent() && writes.sendWorkdayPending(), { signal });
+  // Somebody may be typing: half a sum would go out, and count for colleagues until the rest has come.
+  addEventListener("online", () => hasUnsent() && writes.resumeWorkdayWrites(), { signal });
 
   return (departure: Departure) => (departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure));
 }

@@ -315,11 +315,14 @@ test("an archived city's workday offers nothing that the server would refuse, an
   const offered = () =>
     [...document.querySelectorAll<HTMLElement>("#todayPage button")]
       .filter((button) => button.checkVisibility())
-      .flatMap((button) => /Добавить выход|(?:Открыть|Закрыть) смену|Прикрепить чек/.exec(button.textContent) ?? []);
+      .flatMap(
+        (button) => /Добавить выход|Изменить|(?:Открыть|Закрыть) смену|Прикрепить чек/.exec(button.textContent) ?? [],
+      );
   await expect.poll(() => textOf("#workdayReceipt")).toContain("Чек отправки");
   await press("#workdayReceipt summary");
   await expect.poll(offered).toEqual(["Прикрепить чек"]);
   await globals.openBusinessDate(addDaysIso(TEST_DATE, 1));
   await expect.poll(() => textOf("#betaList")).toContain("Город в архиве");
-  expect(offered()).toEqual([]);
+  await expect.poll(offered).toEqual([]);
+  expect(find<HTMLInputElement>("#planInput").readOnly).toBe(true);
 });

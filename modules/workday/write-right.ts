@@ -1,13 +1,10 @@
 import { isArchivedIn } from "../../lib/domain/cities-in-use";
-import { mayWriteNow } from "./controller/gate";
+import { mayWorkIn } from "./controller/gate";
 import { host, state } from "./page";
 
 export const isCityArchived = () => isArchivedIn(state.cities, host.city.code());
 
-/** An archived city takes no work any more. What it still owes is paid and proven all the same. */
-export function canWriteWorkday(): boolean {
-  return mayWriteNow(state.profile) && !isCityArchived();
-}
+export const canWriteWorkday = () => mayWorkIn(host);
 
 /** The day takes changes, and this person may make them. */
 export function mayEdit(): boolean {

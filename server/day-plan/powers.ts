@@ -19,7 +19,7 @@ export function mayManagePoints(account: Account, city: City): boolean {
 }
 
 export function capabilitiesOf(account: Account, day: Day): DayPlanCapabilities {
-  const canEdit = mayEditPlan(account) && !day.closedWith;
+  const canEdit = mayEditPlan(account) && !day.closedWith && !day.city.isArchived;
   return {
     canEdit,
     canSetCityPlan: canEdit,

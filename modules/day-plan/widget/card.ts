@@ -75,12 +75,13 @@ export function cardHtml(held: HeldPlan, options: DayPlanOptions, card: CardStat
   const { plan, error } = held;
   const { selected, expanded, todayDate, tomorrowDate } = card;
   const date = plan?.businessDate ?? (selected === "today" ? todayDate : tomorrowDate);
+  const isForLooking = globalThis.TarkelObserverMode?.isReadOnly() || plan?.capabilities.canEdit === false;
   const people = plan ? `Сотрудников в плане: ${peopleIn(plan)}` : !error && "Загружаю план…";
   return html`<section class="dp-widget" aria-label="План рабочего дня">
     <header>
       <h3>${icon("calendar-check-2")}${date ? TITLES[selected] : "План дня"}</h3>
       <button class="btn btn-quiet btn-sm" type="button" data-dp-open title="Открыть редактор плана"
-        ${!plan && html`disabled`}>${globalThis.TarkelObserverMode?.isReadOnly() ? html`${icon("eye")}Открыть` : html`${icon("pencil")}Изменить`}</button>
+        ${!plan && html`disabled`}>${isForLooking ? html`${icon("eye")}Открыть` : html`${icon("pencil")}Изменить`}</button>
       <small>${typed(options.cityTitle)} · ${dateText(date)}</small>
       <div class="segments" role="group" aria-label="Дата плана">${tabHtml("today", "Сегодня", todayDate, card)}${tabHtml("tomorrow", "Завтра", tomorrowDate, card)}</div>
     </header>

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { press } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { find } from "../../../tests/support/on-page";
 import { state } from "../page";
 
 /** The card's number and the field in it that has the focus. */
@@ -30,7 +29,6 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
 
   await userEvent.keyboard("Центр{Enter}");
   await expect.poll(focused).toEqual([1, "camera", "true"]);
-  await expect.poll(() => find("[data-field=location]").ariaInvalid).toBeNull();
   await userEvent.keyboard("{Enter}");
   await expect.poll(focused).toEqual([state.rows.length, "endedAt", "true"]);
   await userEvent.keyboard("2100{Enter}");

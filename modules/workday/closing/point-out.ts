@@ -5,7 +5,7 @@ import { elements, state } from "../page";
 import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
 import { closeButtons } from "./day-status";
-import { askForRows, isAskedFor, nextAskedRow } from "./lacks";
+import { askForRows, isAskedFor, isLacking, nextAskedRow } from "./lacks";
 
 const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
@@ -44,15 +44,18 @@ export function focusField(row: { id: string }, name: InvalidAmount["field"] | "
   void bringToMiddle(field);
 }
 
-function markedFields(rowId: string): HTMLElement[] {
-  const card = `#betaList [data-row-id="${CSS.escape(rowId)}"]`;
-  return [...document.querySelectorAll<HTMLElement>(`${card} [data-field][aria-invalid="true"]`)];
+/** A mark stays for a moment after its field has been filled, and Enter may come sooner. */
+function lackingFields(rowId: string): HTMLElement[] {
+  const row = state.rows.find(({ id }) => id === rowId);
+  const marked = `#betaList [data-row-id="${CSS.escape(rowId)}"] [data-field][aria-invalid="true"]`;
+  const fields = [...document.querySelectorAll<HTMLElement>(marked)];
+  return fields.filter(({ dataset }) => row && isLacking(row, dataset.field ?? ""));
 }
 
 /** Of sixty shifts as many would unfold, and nobody would find the field that has the focus. */
 function goToRow(row: { id: string }): void {
   unfold([row]);
-  const [field] = markedFields(row.id);
+  const [field] = lackingFields(row.id);
   field?.focus({ preventScroll: true });
   void bringToMiddle(field);
 }
@@ -80,11 +83,12 @@ export function goToNextLack(event: KeyboardEvent): void {
   const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
   if (event.key !== "Enter" || event.shiftKey || event.isComposing || !field || !rowId || !isAskedFor({ id: rowId }))
     return;
-  const others = markedFields(rowId).filter((other) => other !== field);
+  const lacking = lackingFields(rowId);
+  const others = lacking.filter((other) => other !== field);
   const following = others.find((other) => field.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
   const row = following ? undefined : nextAskedRow(state.rows, rowId);
   const next = following ?? others[0];
-  if (!row && !next && field.ariaInvalid === "true") return;
+  if (!row && !next && lacking.length) return;
   event.preventDefault();
   if (row) goToRow(row);
   else if (next) next.focus();

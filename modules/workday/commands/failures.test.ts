@@ -132,6 +132,46 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
   return { accepted: accepted.length, hits: failures.map(({ hits }) => hits) };
 }
 
+function typePlan(plan: string): Promise<boolean> {
+  state.plan = plan;
+  engine.schedulePlanSave();
+  return engine.flushWorkdayPending();
+}
+
+/** The first has tried to leave, so that the second cannot take its place. */
+async function queueTwoPlans(server: InProcessServer, setOnline: (online: boolean) => void): Promise<void> {
+  const cut = server.switches.cut({ method: "POST", path: "/api/work-day/plan" });
+  const saving = typePlan("61000");
+  await cut.hit;
+  setOnline(false);
+  await saving;
+  cut.off();
+  await typePlan("62000");
+  expect((await outbox().queueRecords()).map(({ body }) => body.plan)).toEqual([61_000, 62_000]);
+}
+
+test("what was typed anew without a network leaves once, whole, and also when its screen was left at once", async () => {
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  const { open, setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const enter = (amount: number) =>
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", amount);
+  setOnline(false);
+  enter(9);
+  await typePlan("61");
+  enter(90_000);
+  state.plan = "61000";
+  engine.schedulePlanSave();
+  await open("tasks");
+
+  const before = day.revision;
+  setOnline(true);
+  await outbox().flushQueue();
+  const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
+  await expect.poll(() => [takings(), day.plan, day.revision - before]).toEqual([90_000, 61_000, 2]);
+});
+
 test("a plan that the day plan overtakes holds back neither the takings behind it nor the next ones", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();
@@ -141,12 +181,7 @@ test("a plan that the day plan overtakes holds back neither the takings behind i
   const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
   const enter = (amount: number) =>
     engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", amount);
-  setOnline(false);
-  for (const plan of ["61000", "62000"]) {
-    state.plan = plan;
-    engine.schedulePlanSave();
-    await engine.flushWorkdayPending();
-  }
+  await queueTwoPlans(server, setOnline);
   enter(90_000);
   await engine.flushWorkdayPending();
   expect((await outbox().queueRecords()).map(({ body }) => body.offlineOperation)).toEqual([
@@ -299,11 +334,7 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
   const isTold = () => engine.planNote()?.message.includes("на сервере 55\u00a0000");
   const plans = async () => (await outbox().queueRecords()).filter(({ body }) => "plan" in body);
-  setOnline(false);
-  state.plan = "61000";
-  engine.schedulePlanSave();
-  await engine.flushWorkdayPending();
-  expect(await plans()).toHaveLength(1);
+  await queueTwoPlans(server, setOnline);
   await server.api("admin").post("/api/work-day/plan", { day_id: day.id, plan: 55_000 });
 
   // The device has no room for later copies of the day: what it shows without a network is older than the draft.
@@ -315,7 +346,7 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
   await outbox().flushQueue();
   // Leaving the screen does it, too, and may come before anybody has read why the server refused.
   await expect.poll(() => engine.flushWorkdayPending().then(isTold)).toBe(true);
-  expect([await plans(), state.plan, day.plan]).toEqual([[], "61000", 55_000]);
+  expect([await plans(), state.plan, day.plan]).toEqual([[], "62000", 55_000]);
 
   setOnline(false);
   for (const date of ["2026-07-15", TEST_DATE]) {
@@ -323,7 +354,7 @@ test("a plan that a colleague's has overtaken is told of and never sent over it"
     await engine.loadWorkDay();
   }
   await engine.flushWorkdayPending();
-  expect([await plans(), state.plan, isTold()]).toEqual([[], "61000", true]);
+  expect([await plans(), state.plan, isTold()]).toEqual([[], "62000", true]);
 });
 
 test("behind a refused plan only the next plan waits, which says so, and a correction that is made later goes", async () => {
@@ -331,12 +362,7 @@ test("behind a refused plan only the next plan waits, which says so, and a corre
   server.switches.usePlainPlan();
   const { setOnline } = await mountScreen("today", "manager", { server });
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
-  setOnline(false);
-  for (const plan of ["61000", "62000"]) {
-    state.plan = plan;
-    engine.schedulePlanSave();
-    await engine.flushWorkdayPending();
-  }
+  await queueTwoPlans(server, setOnline);
   server.switches.refuse({ method: "POST", path: "/api/work-day/plan" }, 422);
   setOnline(true);
   await outbox().flushQueue();

@@ -1,6 +1,8 @@
 // The open day's side of the device's outbox: its shifts, its plan and its checks wait there as one chain.
 import type { OfflineCommandInit } from "../../../contracts/offline-operations";
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import { asRecord } from "../../../lib/parse";
+import { ownFields } from "../../../lib/screen/give-way";
 import type { WorkdayContext } from "../context";
 import { dayReadPath } from "../day-read";
 
@@ -8,6 +10,8 @@ export interface DayCommand extends OfflineCommandInit {
   path: string;
   operation: string;
   title: string;
+  /** The key of the command that holds what was typed there before. */
+  insteadOf?: string;
 }
 
 /** The day read has granted this person the right to queue this day's writes, and that right still runs. */
@@ -45,11 +49,13 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
 
 export const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
 
-/** Of a plain plan this page must hold the text, or the typed sum would be gone with the command. */
-function isOvertakenPlan({ owners }: WorkdayContext, entry: OutboxEntry): boolean {
-  const isHeldHere = entry.body.clientKey === owners.drafts.currentPlan().command?.key;
-  const overtaken = ["WORK_DAY_PLAN_MANAGED", ...(isHeldHere ? ["WORK_DAY_PLAN_CONFLICT"] : [])];
-  return isPlan(entry) && overtaken.includes(entry.conflict?.code ?? "");
+/** With those chained to it. Of plain plans this page must hold the last text, or the typed sum would be gone with its command. */
+function isOvertakenPlan({ owners }: WorkdayContext, entry: OutboxEntry, commands: OutboxEntry[]): boolean {
+  const code = entry.conflict?.code ?? "";
+  if (!isPlan(entry) || !["WORK_DAY_PLAN_MANAGED", "WORK_DAY_PLAN_CONFLICT"].includes(code)) return false;
+  const chain = [entry, ...(globalThis.TarkelPWA?.chainedTo(entry, commands) ?? [])];
+  const isHeldHere = chain.at(-1)?.body.clientKey === owners.drafts.currentPlan().command?.key;
+  return chain.every(isPlan) && (isHeldHere || code === "WORK_DAY_PLAN_MANAGED");
 }
 
 /**
@@ -57,10 +63,10 @@ function isOvertakenPlan({ owners }: WorkdayContext, entry: OutboxEntry): boolea
  * plan that is typed next; the person is shown both sums when the day is read.
  */
 export async function commandsThatCount(context: WorkdayContext): Promise<OutboxEntry[]> {
-  const [commands, outbox] = [await commandsOfDay(context), globalThis.TarkelPWA];
-  const overtaken = commands.find((entry) => isOvertakenPlan(context, entry));
-  if (!overtaken || !outbox?.chainedTo(overtaken, commands).every(isPlan)) return commands;
-  await outbox.discardRejected(overtaken);
+  const commands = await commandsOfDay(context);
+  const overtaken = commands.find((entry) => isOvertakenPlan(context, entry, commands));
+  if (!overtaken) return commands;
+  await globalThis.TarkelPWA?.discardRejected(overtaken);
   return commandsOfDay(context);
 }
 
@@ -75,6 +81,15 @@ export function stillGoing(commands: OutboxEntry[]): OutboxEntry[] {
   return commands.filter((entry) => !refused.includes(entry) && !held.includes(entry));
 }
 
+/**
+ * A command that was made without a network, and has never left, takes what is typed later into its place. Behind it that would
+ * wait until somebody opens this day again, and colleagues would see half a sum first.
+ */
+export function isOpenToChange(context: WorkdayContext, { status, attempts, meta }: OutboxEntry): boolean {
+  const isUnseen = status === "pending" && attempts === 0 && meta.madeOnline === false;
+  return isUnseen && !context.isOnline() && offlineDayReady(context);
+}
+
 export function refusalOf({ conflict, lastError }: OutboxEntry): string {
   return conflict?.message || lastError;
 }
@@ -83,8 +98,23 @@ export function createQueueing(context: WorkdayContext) {
   const { state, host } = context;
   let lastQueued: Promise<unknown> = Promise.resolve();
 
+  /** Under the key and at the place that it has. */
+  async function changeWaiting(entry: OutboxEntry, { body, title }: DayCommand): Promise<Response | undefined> {
+    const isChanged = await globalThis.TarkelPWA?.changeQueued(entry, (stored) => {
+      if (!isOpenToChange(context, stored)) return false;
+      const former = ownFields(stored.body);
+      const envelope = Object.entries(stored.body).filter(([name]) => !(name in former));
+      stored.body = { ...Object.fromEntries(envelope), ...asRecord(body) };
+      stored.meta.title = title;
+      return true;
+    });
+    const answer = { ok: true, queued: true, clientKey: entry.body.clientKey };
+    return isChanged ? Response.json(answer, { status: 202 }) : undefined;
+  }
+
   /** One after the other, so that each finds the one before it. Call it only while `offlineDayReady()`. */
-  return function queue({ path, method, body, operation, title }: DayCommand): Promise<Response> {
+  return function queue(command: DayCommand): Promise<Response> {
+    const { path, method, body, operation, title, insteadOf } = command;
     const city = host.city.code();
     const entityKey = `workday:${state.dayId}`;
     const readPath = dayReadPath(context);
@@ -95,6 +125,9 @@ export function createQueueing(context: WorkdayContext) {
       // The day's baseline moves with every arriving check, and the server judges these writes by revisions and
       // amounts. So a new command joins the chain that runs, whatever has been read since.
       const commands = stillGoing((await commandsOnDevice()) ?? []);
+      const former = insteadOf && commands.find((entry) => entry.body.clientKey === insteadOf);
+      const changed = former && (await changeWaiting(former, command));
+      if (changed) return changed;
       const running = commands.findLast((entry) => entry.body.entityKey === entityKey);
       const current = running?.body.expectedCurrent ?? shown;
       const options = { domain: "workday", operation, city, current, entityKey, readPath, title };

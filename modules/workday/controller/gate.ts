@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { ReadContext, WorkdayScope } from "../../../contracts/workday";
 import { mayWriteWorkday } from "../../../lib/domain/account-roles";
+import { isArchivedIn } from "../../../lib/domain/cities-in-use";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { forTheSame } from "../../../lib/once";
@@ -11,6 +12,11 @@ export type DayGate = ReturnType<typeof createDayGate>;
 
 export function mayWriteNow(profile: SignedInProfile | null): boolean {
   return mayWriteWorkday(profile) && !globalThis.TarkelObserverMode?.isReadOnly();
+}
+
+/** An archived city takes no work any more. What it still owes is paid and proven all the same. */
+export function mayWorkIn({ state, city }: Pick<Host, "state" | "city">): boolean {
+  return mayWriteNow(state.profile) && !isArchivedIn(state.cities, city.code());
 }
 
 /** Which day is open, who may write in it, and the acknowledgements against which every read is held. */
@@ -47,9 +53,7 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
     ackGeneration += 1;
   }
 
-  function canWriteWorkday(): boolean {
-    return mayWriteNow(state.profile);
-  }
+  const canWriteWorkday = () => mayWorkIn({ state, city });
 
   /** Before every write: throws, in words for the person, unless they may make it. */
   function demandWriteRight(): void {

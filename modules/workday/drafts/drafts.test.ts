@@ -4,6 +4,7 @@ import { keepUnsentOnly } from "../../../lib/domain/workday-drafts";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { createLeaving } from "../leaving";
 import { ANNA, createDevice, DARYA, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
+import { readStoredPlan } from "./stored-plan";
 
 describe("after a reload", () => {
   test("unsent rows and the plan are on screen before any answer, and then go out", async () => {
@@ -278,8 +279,24 @@ test("a draft of an older version is shown, left as it was, and sent only once i
   expect(page.screen.planToClose()).toBe(52_000);
   expect(page.seen.toasts).toEqual([expect.stringContaining("черновик прошлой версии")]);
 
-  await page.type(KIRILL, "camera", "R6");
+  page.typePlan("60000");
+  await page.flush();
+  page.close();
+  const colleague = await open({ login: "admin" });
+  colleague.typePlan("55000");
+  await colleague.flush();
+  const reloaded = await open({ device });
+  expect(reloaded.state.plan).toBe("55000");
+
+  await reloaded.type(KIRILL, "camera", "R6");
   await clock.pass(800);
   expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 400 }]);
   expect(device.items.get(legacyKey)).toBe(legacy);
+});
+
+test("a colleague's plan that an older version noted beside a command is still news", () => {
+  const command = { key: "k", amount: 60_000 };
+  const known = { planKnownAmounts: [52_000, 60_000], planServerAmount: 55_000 };
+  const plan = readStoredPlan({ plan: "60000", planUnsynced: true, planCommand: command, ...known });
+  expect(plan).toMatchObject({ stage: "queued", base: 52_000, sent: [60_000] });
 });

@@ -163,8 +163,9 @@ export function createPlanAutosave(context: WorkdayContext) {
     const sendDirectly = () => postTimed(context, PATH, body).catch(asTransient);
     if (!offlineDayReady(context)) return sendDirectly();
     // A device with no room for the command must not keep the plan from a server that is within reach.
-    return queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" }).catch(
-      (error) => (!hasQueue && context.isOnline() && isCurrent() ? sendDirectly() : asTransient(error)),
+    const command = { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" };
+    return queueOffline(context, { ...command, insteadOf: plan.command?.key }).catch((error) =>
+      !hasQueue && context.isOnline() && isCurrent() ? sendDirectly() : asTransient(error),
     );
   }
 

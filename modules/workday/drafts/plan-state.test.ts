@@ -91,6 +91,11 @@ const CASES: Record<string, [Plan, PlanEvent, Partial<Plan>][]> = {
       delivered,
       { stage: "confirmed", base: 60_000, revision: 7, command: undefined },
     ],
+    [
+      plan("queued", "50000", { command: { key: "k", amount: 50_000 } }),
+      delivered,
+      { stage: "confirmed", text: "60000", base: 60_000, revision: 7, command: undefined },
+    ],
     [plan("typed", "61000", { command }), delivered, { base: 60_000, revision: 7, command: undefined }],
     [plan("sending", "61000", { command }), delivered, { base: 60_000, revision: 7, command: undefined }],
     [plan("queued", "61000", { command: { key: "later", amount: 61_000 } }), delivered, { base: 60_000, revision: 7 }],

@@ -141,7 +141,9 @@ export function next(plan: Plan, event: PlanEvent): Plan {
     case "delivered": {
       if (event.key !== plan.command?.key) return basedOn(plan, event);
       const rest = { ...plan, command: undefined };
-      return isSending ? basedOn(rest, event) : accepted(rest, event);
+      if (isSending) return basedOn(rest, event);
+      // Another tab may have typed a later plan into the same command.
+      return plan.stage === "queued" ? confirmedBy(rest, event) : accepted(rest, event);
     }
     case "removed": {
       const rest = plan.command ? withoutLast(plan, plan.command.amount) : plan;

@@ -12,6 +12,7 @@ export function storedPlan(plan: Plan) {
     planKnownAmounts: [plan.base, ...plan.sent],
     planRevision: plan.revision,
     planCommand: plan.command,
+    planRecovered: plan.stage === "recovered",
   };
 }
 
@@ -21,7 +22,8 @@ export function readStoredPlan(draft: Record<string, unknown>): Plan {
   const known = draft.planRevision ?? draft.dayRevision;
   const revision = isCount(known) ? known : undefined;
   if (draft.planUnsynced !== true) {
-    const isRecovered = draft.legacyRecovery === true && text.trim() !== "";
+    // The mark of the whole draft also stands for its rows.
+    const isRecovered = (draft.planRecovered ?? draft.legacyRecovery) === true && text.trim() !== "";
     return { ...NO_PLAN, text, stage: isRecovered ? "recovered" : "confirmed", base: parseMoney(text), revision };
   }
   const [base = 0, ...sent] = [draft.planKnownAmounts].flat().filter((each) => typeof each === "number");
@@ -32,7 +34,8 @@ export function readStoredPlan(draft: Record<string, unknown>): Plan {
     ...NO_PLAN,
     text,
     typedAt: asNumber(draft.planTypedAt) || undefined,
-    base: theirs || base,
+    // Beside a command an older version's draft has there what nobody has compared with it yet.
+    base: (!command && theirs) || base,
     sent,
     command,
     revision,

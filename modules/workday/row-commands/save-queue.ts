@@ -120,6 +120,7 @@ export function createSaveQueue(context: WorkdayContext) {
       isRestored: rowNotes.editedBy === undefined,
       levelChoices: () => rowNotes.levelChoices,
       isBeingTyped: () => isBeingTyped(row),
+      hasNewerKeys: () => timers.get(row.id)?.readFirst === false,
       setSending: (isSending) => {
         flight.isSending = isSending;
       },

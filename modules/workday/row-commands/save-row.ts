@@ -5,8 +5,8 @@ import type { ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contrac
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
-import { hasBeenRefused, offlineDayReady, stillGoing } from "../commands/outbox";
-import { mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
+import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../commands/outbox";
+import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
 import { keepPerson } from "../editor/people";
@@ -54,6 +54,8 @@ interface SaveAttempt {
   levelChoices(): number;
   /** On its way from 1900 to 2500 a sum is 2 for a moment, and a question would take the keyboard away. */
   isBeingTyped(): boolean;
+  /** A key since this attempt began has a pause of its own. */
+  hasNewerKeys(): boolean;
   /** While it is true, a merge leaves the row to the reply. */
   setSending(isSending: boolean): void;
 }
@@ -190,7 +192,8 @@ export function createRowSaver(context: WorkdayContext) {
     const body = { ...payload, city: host.city.code(), date: state.date };
     if (offlineDayReady(context) && (hasQueue || !context.isOnline())) {
       const title = `Выход · ${row.employee || "фотограф"}`;
-      return queueOffline(context, { path: PATH, body, operation: "workday.shift", title });
+      const insteadOf = row._offlinePendingClientKey;
+      return queueOffline(context, { path: PATH, body, operation: "workday.shift", title, insteadOf });
     }
     return postTimed(context, PATH, body);
   }
@@ -265,10 +268,13 @@ export function createRowSaver(context: WorkdayContext) {
     if (!row._unsynced) return "saved";
     if (own && hasBeenRefused(own) && (await replacesRefused(row, own, commands))) return "again";
     const awaitedKey = row._offlinePendingClientKey ?? asText(own?.body.clientKey);
-    if (awaitedKey) return awaitCommand(row, awaitedKey, own);
+    const isChangeable = own !== undefined && isTypedSince(row) && isOpenToChange(context, own);
+    if (awaitedKey && !isChangeable) return awaitCommand(row, awaitedKey, own);
     // A direct write never overtakes the queued ones of its day.
     if (hasQueue && !offlineDayReady(context)) throw new TransientError(WAIT_FOR_QUEUE);
 
+    // The waits before this line can be long, and would send half of what is being typed.
+    if (attempt.hasNewerKeys()) return "again";
     attempt.setSending(true);
     const payload = rowToShiftPayload(row, state.dayId);
     const content = contentOf(row);

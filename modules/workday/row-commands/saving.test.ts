@@ -43,6 +43,22 @@ describe("an edit", () => {
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 10_000 }]);
   });
 
+  test("goes out whole when it is made while a repeated save reads the day", async () => {
+    const { open, clock } = startEvening();
+    const page = await open();
+    page.line.nextWrite("cut");
+    await page.type(VERA, "revenue", "9");
+    await clock.pass(1000);
+    page.line.latencyMs = 1500;
+    await clock.pass(2400);
+    for (const takings of ["90", "900", "9000"]) {
+      await page.type(VERA, "revenue", takings, ["input"]);
+      await clock.pass(500);
+    }
+    await clock.pass(10_000);
+    expect(page.line.writes().map(({ revenue }) => revenue)).toEqual([9, 9000]);
+  });
+
   test("of a camera is not stopped by a check, and does not undo it", async () => {
     const { open, clock, server, shiftsOf } = startEvening();
     const page = await open();
