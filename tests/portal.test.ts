@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { RosterEmployee } from "../contracts/team";
-import { expect, TEST_DATE, test } from "./support/app";
+import { type App, expect, TEST_DATE, test } from "./support/app";
 import { button, openWorkday, takingsOf } from "./support/business-day";
 import { saw } from "./support/messages";
 
@@ -160,18 +160,24 @@ test("goods are sold without a network by somebody who has opened only the board
   await expect.poll(() => sales().map(({ status }) => status)).toEqual([200]);
 });
 
-test("whoever's shift has ended after a move goes on in the new city, with the next sum that they are typing", async ({
-  app,
-}) => {
-  app.expectError(/409 .*\/api\/my\/check/);
-  const page = await app.open("photographer", { phone: true });
-  await openChecks(page);
+async function moveToPrimorsk(app: App): Promise<void> {
   const director = app.api("owner");
   const { employees } = (await director.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
   const card = employees.find(({ id }) => id === app.account("photographer").employeeId);
   await director.post("/api/employees", { ...card, city: "primorsk" });
   await director.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await app.fastForward(90_000);
+}
+
+test("whoever's shift has ended after a move goes on in the new city, with the next sum that they are typing", async ({
+  app,
+}) => {
+  app.expectError(/409 .*\/api\/my\/check/);
+  const page = await app.open("photographer", { phone: true });
+  await openChecks(page);
+  // Nothing tells the page of the move before the next sum is being typed.
+  const unanswered = app.switches.refuse({ method: "GET", path: /^\/api\/(me|my\/(profile|galleries))$/ });
+  await moveToPrimorsk(app);
 
   const amount = page.getByLabel("Сумма чека");
   await page.locator("#checkAddBtn").click();
@@ -180,12 +186,27 @@ test("whoever's shift has ended after a move goes on in the new city, with the n
   await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽.*в другом аккаунте или городе/s);
   await page.locator("#checkAddBtn").click();
   await amount.fill("1300");
-  await app.fastForward(3000);
+  unanswered.off();
+  await app.fastForward(15_000);
   await saw(page, "Эту сумму ты набирал, когда страница обновилась. Проверь её и нажми «Пробить».");
   await expect(amount).toHaveValue(/^1\s300$/);
   await page.keyboard.press("Enter");
   await expect(page.locator("#checkShiftTotal")).toHaveText(/^1\s300/);
   await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽/);
+});
+
+test("a phone that hears of a move from the own profile takes the next check in the new city", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  await openChecks(page);
+  await moveToPrimorsk(app);
+  await page.getByRole("button", { name: "Открыть меню" }).click();
+  await page.locator("#portalTabs").getByRole("button", { name: "Профиль" }).click();
+  await expect(page.locator("#portalRoot")).toContainText("Приморск");
+  await openChecks(page, /^0/);
+  await page.locator("#checkAddBtn").click();
+  await page.getByLabel("Сумма чека").fill("1300");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/^1\s300/);
 });
 
 test("a tab that another area draws looks the same when the cabinet begins with it", async ({ app }) => {

@@ -10,6 +10,7 @@ import { liveRefresh } from "./live-refresh";
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
+const UNANSWERED_PAUSE_MS = 15_000;
 const CHECK_HOLDS_MS = 3_600_000;
 const DENIALS_PAUSE_MS = 1000;
 
@@ -71,9 +72,9 @@ export function keepSignInChecked(): void {
   let renewal: ReturnType<typeof setTimeout> | undefined;
 
   /** A screen may have been refused several reads at once. */
-  function checkSoon(): void {
+  function checkSoon(pause = DENIALS_PAUSE_MS): void {
     clearTimeout(renewal);
-    renewal = setTimeout(check, DENIALS_PAUSE_MS);
+    renewal = setTimeout(check, pause);
   }
 
   async function check(): Promise<void> {
@@ -85,8 +86,8 @@ export function keepSignInChecked(): void {
       isChecking = false;
     });
     if (outcome === "confirmed") isForgotten = false;
-    // Another refusal has overtaken it.
-    else if (outcome === "ended" && isForgotten) checkSoon();
+    // Another refusal has overtaken it, or nobody has answered: a photographer who was moved can enter no check until then.
+    else if (isForgotten) checkSoon(outcome === "ended" ? DENIALS_PAUSE_MS : UNANSWERED_PAUSE_MS);
   }
   document.addEventListener("visibilitychange", check);
   for (const back of ["pageshow", "online"]) addEventListener(back, check);

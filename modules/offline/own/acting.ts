@@ -1,5 +1,6 @@
 import type { OutboxKind } from "../../../contracts/outbox";
 import type { OwnSection } from "../../../contracts/own-offline";
+import { learnNewGrant } from "../outbox/fence";
 
 export const PATHS: Record<OwnSection, string> = { profile: "/api/my/profile", galleries: "/api/my/galleries" };
 
@@ -30,3 +31,9 @@ export function acting(): Acting {
 }
 
 export const isDenied = ({ status }: Response) => status === 401 || status === 403;
+
+/** The photographer was moved to another city, or the session is somebody else's. A paused page takes no check, so it asks whose it is. */
+export function distrustPage(): void {
+  outbox().distrustIdentity();
+  learnNewGrant();
+}

@@ -8,7 +8,7 @@ import { galleryOfPhotoPath, localGalleryId, SECTION_IS_UPDATING } from "../../.
 import { decodeReply, isSavedCopy } from "../../../lib/net/api";
 import { withinLimit } from "../../../lib/net/request";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
-import { type Acting, acting, isDenied, outbox, PATHS, sectionOf } from "./acting";
+import { type Acting, acting, distrustPage, isDenied, outbox, PATHS, sectionOf } from "./acting";
 import { readInBackground } from "./read";
 import { keyOf, rows } from "./snapshots";
 import { ownValue } from "./values";
@@ -40,7 +40,7 @@ async function waitsForGallery({ path }: OutboxEntry): Promise<boolean> {
 
 async function askServer(entry: OutboxEntry, who: Acting, signal: AbortSignal): Promise<boolean> {
   const distrust = () => {
-    if (who.holds()) outbox().distrustIdentity();
+    if (who.holds()) distrustPage();
     return false;
   };
   const account = await probe("/api/me", signal);

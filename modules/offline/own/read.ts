@@ -2,7 +2,7 @@ import type { OwnSection } from "../../../contracts/own-offline";
 import { SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
 import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, parseJson } from "../../../lib/parse";
-import { type Acting, acting, isDenied, outbox, PATHS } from "./acting";
+import { type Acting, acting, distrustPage, isDenied, outbox, PATHS } from "./acting";
 import { finishRead, type ReadTurn, saved, startRead } from "./snapshots";
 import { isForeign, ownValue } from "./values";
 
@@ -35,7 +35,7 @@ async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean
   // What is no answer of the server leaves the kept copy as it is.
   if (reply.ok !== true || Object.hasOwn(reply, "offlineSavedAt")) return;
   if (isForeign(section, reply)) {
-    outbox().distrustIdentity();
+    distrustPage();
     throw new Error("Аккаунт или город изменился");
   }
   const value = ownValue(section, reply);
