@@ -21,14 +21,15 @@ function lookForFields(wanted: string): Field[] {
   const root = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.querySelector("main.screens, main");
   const untyped = "[type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=password]";
   const elsewhere = "[type=search], [inputmode=search], [type=date], [type=month], .rudate-edit";
+  // A new record gets its saved id while somebody types in it.
+  const recordMark = /^data-(key|dp-row|(?!saved-)([a-z-]+-)?id)$/;
   const found = new Map<string, HTMLInputElement>();
   for (const field of root?.querySelectorAll<HTMLInputElement>(`input:not(${untyped}, ${elsewhere}), textarea`) ?? []) {
     if (field.disabled || field.readOnly || !field.checkVisibility({ visibilityProperty: true })) continue;
     const path: string[] = [];
     for (let place: Element | null = field; place && place !== root; place = place.parentElement)
       for (const { name, value } of place.attributes)
-        if (place === field ? /^(id|name|data-.+)$/.test(name) : /^data-(key|dp-row|([a-z-]+-)?id)$/.test(name))
-          path.push(`${name}=${value}`);
+        if (place === field ? /^(id|name|data-.+)$/.test(name) : recordMark.test(name)) path.push(`${name}=${value}`);
     const address = path.join(" ");
     if ((!wanted || address === wanted) && !found.has(address)) found.set(address, field);
   }
