@@ -32,7 +32,7 @@ export function acting(): Acting {
 
 export const isDenied = ({ status }: Response) => status === 401 || status === 403;
 
-/** The photographer was moved to another city, or the session is somebody else's. A paused page takes no check, so it asks whose it is. */
+/** It may be somebody else's by now, or one of another city. Paused, it takes no check, so it asks at once whose it is. */
 export function distrustPage(): void {
   outbox().distrustIdentity();
   learnNewGrant();
