@@ -198,9 +198,14 @@ test("whoever's shift has ended after a move goes on in the new city, with the n
 test("a phone that hears of a move from the own profile takes the next check in the new city", async ({ app }) => {
   const page = await app.open("photographer", { phone: true });
   await openChecks(page);
+  const others = { method: "GET", path: /^\/api\/(?!me$|my\/profile$)/, login: "photographer" };
+  const unanswered = app.switches.refuse(others);
   await moveToPrimorsk(app);
+  const profileRead = page.waitForResponse(/my\/profile/);
   await page.getByRole("button", { name: "Открыть меню" }).click();
   await page.locator("#portalTabs").getByRole("button", { name: "Профиль" }).click();
+  await (await profileRead).finished();
+  unanswered.off();
   await expect(page.locator("#portalRoot")).toContainText("Приморск");
   await openChecks(page, /^0/);
   await page.locator("#checkAddBtn").click();
