@@ -43,7 +43,7 @@ const buttonOf = (row: string) => [...host.querySelectorAll("button")].find(({ t
 const elsewhere = () => document.querySelector("#elsewhere") ?? document.body;
 
 beforeEach(async () => {
-  document.body.innerHTML = `<button id="elsewhere" type="button">Elsewhere</button><main></main>`;
+  document.body.innerHTML = `<button id="elsewhere" type="button" data-requires-write>Elsewhere</button><main></main>`;
   host = document.querySelector("main") ?? document.body;
   pressed = "";
   host.addEventListener(
@@ -89,6 +89,17 @@ test("what was asked for shows at once, by a press in the list or elsewhere, and
   expect(change("a list", "xac")).toBe("xac");
   // That was the answer. What comes then is a colleague's.
   expect(change("a list", "yxc")).toBe("x(a)c");
+});
+
+test("whoever has scrolled or looked at something has asked for no other rows", async () => {
+  change("a list", "abcd");
+  await userEvent.hover(buttonOf("b") ?? host);
+  host.dispatchEvent(new WheelEvent("wheel", { bubbles: true }));
+  expect(change("a list", "xabcd")).toBe("abcd");
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() - 2001);
+  await userEvent.keyboard("{Escape}");
+  clock.mockRestore();
+  expect(change("a list", "yxabcd")).toBe("abcd");
 });
 
 test("a new record keeps its place when it gets its number, and stands there once", async () => {

@@ -15,13 +15,21 @@ const PRESSES = ["click", "change", "submit", "keydown", "drop"];
 const CONTROLS = "a, button, input, label, select, summary, [role=button]";
 /** Within this time all that changes is the answer to a press. */
 const ASKED_MS = 2000;
-/** On a slow line the answer is the first change by then. Whoever does not see their new record enters it again. */
+/** After a write on a slow line it is the first change by then. Whoever does not see their new record enters it again. */
 const LATE_MS = 15_000;
 /** Whoever rests for so long is away, or has seen what stands there. */
 const REST_MS = 10_000;
 
-/** The last press, and the row that it has decided about. */
-let asked: { at: number; decided?: Element | null | undefined } = { at: Number.NEGATIVE_INFINITY };
+interface Press {
+  at: number;
+  /** How long its answer may take. */
+  limit: number;
+  /** The row that it has decided about. */
+  decided?: Element | null | undefined;
+}
+
+const NONE: Press = { at: 0, limit: 0 };
+let asked = NONE;
 /** By host, what shows the list as it is by now. */
 const behind = new Map<Element, () => void>();
 let rest: ReturnType<typeof setTimeout> | undefined;
@@ -63,7 +71,7 @@ function moves(before: readonly Drawn[], after: readonly Drawn[]): boolean {
 
 /** What is inside the row that was decided about is no other's: it shows what was entered there. */
 function isAnswer(parent: Element): boolean {
-  return since(asked.at) < LATE_MS && (!asked.decided || asked.decided.contains(parent));
+  return since(asked.at) < asked.limit && (!asked.decided || asked.decided.contains(parent));
 }
 
 function gone(drawn: Drawn): Drawn {
@@ -143,7 +151,7 @@ export function paintStill(host: Element, paint: (hold?: Hold) => void, show: ()
     behind.set(host, show);
     return holdRows(hand, parent, before, after);
   });
-  if (hasAnswered && since(asked.at) > ASKED_MS) asked = { at: Number.NEGATIVE_INFINITY };
+  if (hasAnswered && since(asked.at) > ASKED_MS) asked = NONE;
   awaitRest();
   return !behind.has(host);
 }
@@ -170,17 +178,14 @@ for (const type of PRESSES)
       const row = target.closest(ROW);
       // What stays greyed lets a press through to the ground beneath, which asks for nothing.
       if (type === "click" && !row && !target.closest(CONTROLS)) return;
-      // Who drops a row has moved it.
-      asked = { at: performance.now(), decided: type !== "drop" && target.closest(DECIDES) ? row : undefined };
+      const writes = type === "submit" || type === "drop" || target.closest(CONTROLS)?.matches(DECIDES);
+      asked = {
+        at: performance.now(),
+        limit: writes ? LATE_MS : ASKED_MS,
+        // Who drops a row has moved it.
+        decided: type !== "drop" && target.closest(DECIDES) ? row : undefined,
+      };
     },
     true,
   );
-for (const type of ["wheel", "pointercancel"])
-  addEventListener(
-    type,
-    () => {
-      asked = { at: performance.now() };
-      releaseAll();
-    },
-    { capture: true, passive: true },
-  );
+for (const type of ["wheel", "pointercancel"]) addEventListener(type, releaseAll, { capture: true, passive: true });

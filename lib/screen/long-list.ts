@@ -9,6 +9,7 @@
 import { isRendered } from "../dom/dom";
 import { html } from "../dom/html";
 import { patch } from "../dom/patch";
+import { showAsIs } from "../dom/still-rows";
 
 function asksForSearch({ code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return code === "F3" || (code === "KeyF" && (ctrlKey || metaKey));
@@ -45,7 +46,7 @@ export function createLongList(
   function draw(count: number): void {
     if (left === 0 || !isRendered(page)) return;
     drawn = count;
-    repaint();
+    showAsIs(repaint);
   }
   const drawAll = () => draw(Number.POSITIVE_INFINITY);
 
