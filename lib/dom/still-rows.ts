@@ -4,7 +4,10 @@
  * none changes places until the hand leaves the list, scrolls it or rests.
  *
  * Only rows with controls that decide are held. Whatever somebody has asked for by any other press shows at once.
+ *
+ * Nobody knows where a finger will come down. So where rows have moved, its tap is refused for a moment (`hasJustMoved`).
  */
+import { MEANT_MS } from "./not-taken";
 import { PAINTED } from "./paint";
 import type { Drawn } from "./patch-drawn";
 
@@ -37,7 +40,13 @@ let isReleasing = false;
 /** A pointer that lies where the page happens to open under it is no hand at work. */
 let movedAt = Number.NEGATIVE_INFINITY;
 
+const fingers = matchMedia("(hover: none)");
+/** When rows have last moved under no hand, and what they follow. */
+let moved: { at: number; place?: Node | undefined } = { at: Number.NEGATIVE_INFINITY };
+
 const since = (moment: number) => performance.now() - moment;
+const follows = (node: Node, place?: Node) =>
+  Boolean(place && place.compareDocumentPosition(node) & Node.DOCUMENT_POSITION_FOLLOWING);
 
 function isInList(host: Element, target: Element | undefined): boolean {
   if (!target || !host.contains(target)) return false;
@@ -130,6 +139,23 @@ function releaseAll(): void {
   for (const host of behind.keys()) release(host);
 }
 
+function noteMove(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
+  if (!fingers.matches || !moves(before, after)) return after;
+  let steady = 0;
+  while (steady < before.length && before[steady]?.key === after[steady]?.key) steady++;
+  const place = before[steady - 1]?.node ?? parent;
+  // One paint may move several lists.
+  const isBelow = since(moved.at) < MEANT_MS && follows(place, moved.place);
+  moved = { at: performance.now(), place: isBelow ? moved.place : place };
+  return after;
+}
+
+/** Nobody can have read yet what stands there. */
+export function hasJustMoved(control: Element): boolean {
+  const row = control.closest(DECIDES)?.closest(ROW);
+  return Boolean(row) && since(moved.at) < MEANT_MS && follows(row as Element, moved.place);
+}
+
 /** Answers the siblings as they are to be drawn. */
 export type Hold = (parent: Element, before: readonly Drawn[], after: readonly Drawn[]) => readonly Drawn[];
 
@@ -138,7 +164,7 @@ export function paintStill(host: Element, paint: (hold?: Hold) => void, show: ()
   const hand = handIn(host);
   behind.delete(host);
   if (!hand) {
-    paint();
+    paint(noteMove);
     return true;
   }
   let hasAnswered = false;
@@ -146,7 +172,7 @@ export function paintStill(host: Element, paint: (hold?: Hold) => void, show: ()
     if (!moves(before, after)) return after;
     if (isAnswer(parent)) {
       hasAnswered = true;
-      return after;
+      return noteMove(parent, before, after);
     }
     behind.set(host, show);
     return holdRows(hand, parent, before, after);

@@ -1,5 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
 import "./meant-presses";
 
 let pressed: string[] = [];
@@ -42,4 +44,27 @@ test("whoever enters one after the other opens the next sheet at once", async ()
   await closed;
   await press();
   expect(pressed).toEqual(["Пробить чек"]);
+});
+
+test("a tap decides about no record that has just come under the finger", async () => {
+  vi.spyOn(MediaQueryList.prototype, "matches", "get").mockReturnValue(true);
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+  document.body.innerHTML = "<main></main>";
+  const list = document.querySelector("main") ?? document.body;
+  list.addEventListener("click", ({ target }) => pressed.push(String((target as Element).textContent)));
+  const draw = (rows: string) =>
+    patch(
+      list,
+      html`${[...rows].map((row) => html`<article data-key="${row}"><button data-requires-write>${row}</button></article>`)}`,
+    );
+  const tap = (place: number) => userEvent.click(list.querySelectorAll("button")[place] ?? list);
+  draw("abcd");
+  await userEvent.unhover(document.body);
+  draw("abd");
+  await tap(2);
+  expect(pressed).toEqual([]);
+  await tap(1);
+  vi.advanceTimersByTime(450);
+  await tap(2);
+  expect(pressed).toEqual(["b", "d"]);
 });

@@ -1,6 +1,8 @@
 // An impatient finger taps twice. Where the first tap has closed its sheet, the second one would land on what stood beneath: it
-// would leave the screen by the tab bar, or decide about a record. It was meant for the sheet, and does nothing.
+// would leave the screen by the tab bar, or decide about a record. It was meant for the sheet, and does nothing. Nor does a tap
+// that decides about a record which has only just come to that place.
 import { MEANT_MS, showNotTaken } from "../../lib/dom/not-taken";
+import { hasJustMoved } from "../../lib/dom/still-rows";
 
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
 /** Whoever enters one check after the other opens the next sheet at once. */
@@ -11,17 +13,19 @@ const NEAR_PX = 20;
 let last: { x: number; y: number; dialog: Element | null } | undefined;
 let closedAt = Number.NEGATIVE_INFINITY;
 
-function judge(event: MouseEvent): void {
-  const { clientX, clientY, detail, target, isTrusted } = event;
+function judge(event: PointerEvent): void {
+  const { clientX, clientY, detail, target, isTrusted, pointerType } = event;
   // A key's click has no place.
   if (!isTrusted || !detail || !(target instanceof Element)) return;
+  const control = target.closest(CONTROLS);
   const isMeantForSheet =
     last?.dialog &&
     !last.dialog.contains(target) &&
+    !control?.matches(OPENING) &&
     performance.now() - closedAt < MEANT_MS &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX;
-  const control = target.closest(CONTROLS);
-  if (!isMeantForSheet || !control || control.matches(OPENING)) {
+  const isMeantForAnother = control && pointerType !== "mouse" && hasJustMoved(control);
+  if (!control || !(isMeantForSheet || isMeantForAnother)) {
     last = { x: clientX, y: clientY, dialog: target.closest("dialog") };
     return;
   }
