@@ -147,7 +147,7 @@ export default defineScreen({
         "tbx-refresh": (_, button) => refresh(button),
         "tbx-select": select,
         "tbx-close": () => select(""),
-        "tbx-action": (action, { dataset }) => tasks.press(dataset.tbxId ?? "", action),
+        "tbx-action": (action, { dataset }, event) => tasks.press(dataset.tbxId ?? "", action, event),
         "tbx-events"(id) {
           const task = tasks.find(id);
           return task && tasks.timelines.retry(task);

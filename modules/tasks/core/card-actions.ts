@@ -7,7 +7,7 @@ import type { Tasks } from ".";
 export function cardActions(tasks: Tasks) {
   return {
     click: {
-      "tsk-act": (action, button) => tasks.press(button.dataset.tskActId ?? "", action),
+      "tsk-act": (action, { dataset }, event) => tasks.press(dataset.tskActId ?? "", action, event),
       "tsk-attach": (id, button) => tasks.files.tskPickAndAttach(id, button.closest("dialog") ?? undefined),
       "tsk-photo"(place, button) {
         const file = tasks.find(button.dataset.tskPhotoTask ?? "")?.photos[Number(place)];

@@ -8,6 +8,9 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
+import { closest } from "../../../lib/dom/dom";
+import { showNotTaken } from "../../../lib/dom/not-taken";
+import { createJustChanged } from "../../../lib/screen/just-changed";
 import { type Assignees, createAssignees } from "../../../lib/screen/task-assignees";
 import { type Comments, createComments } from "./comments";
 import { createTaskFiles, type TaskFiles } from "./files";
@@ -42,8 +45,11 @@ export interface Tasks {
   /** The server has confirmed new tasks, and the list was read again. */
   onCreated(listener: (created: Created) => unknown, signal?: AbortSignal): void;
 
-  /** A button of a card or of the inspector: acts at once, or opens the dialog that the action needs. */
-  press(id: string | number, action: string): Promise<unknown>;
+  /**
+   * A button of a card or of the inspector: acts at once, or opens the dialog that the action needs. With a new status another
+   * one comes to its place, «Сдать» to that of «Взял в работу», and the next press was meant for the former.
+   */
+  press(id: string | number, action: string, event?: MouseEvent): Promise<unknown> | undefined;
   toggleCheck(id: string | number, index: number): Promise<boolean>;
 }
 
@@ -80,7 +86,15 @@ function createTasks(host: Host): Tasks {
   }
 
   const waiting = createWaiting(host, { settled, changed });
-  const told = { changed, fresh: waiting.shownSince };
+  const justChanged = createJustChanged<{ id: string; status: string }>(({ status }) => ({ status }));
+  const told = {
+    changed() {
+      const tasks = [...(list.sent ?? []), ...(own.sent ?? [])];
+      justChanged.note(tasks.map(({ id, status }) => ({ id: String(id), status })));
+      changed();
+    },
+    fresh: waiting.shownSince,
+  };
   const list = createManagerList(host, told);
   const own = createOwnList(host, told);
   const writes = createWrites({ host, applied });
@@ -120,7 +134,10 @@ function createTasks(host: Host): Tasks {
         signal,
       });
     },
-    press: (id, action) => pressAction(tasks, id, action),
+    press(id, action, event) {
+      if (!event?.isTrusted || !justChanged.has(String(id))) return pressAction(tasks, id, action);
+      return void showNotTaken(closest(event, "button"));
+    },
     toggleCheck,
   };
   return tasks;

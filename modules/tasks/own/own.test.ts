@@ -74,6 +74,21 @@ test("what is done without a network arrives once and in order, and a half-typed
   await vi.waitFor(() => expect(anew.querySelector<HTMLInputElement>("[data-tsk-cbox]")?.value).toBe("И ещё"));
 });
 
+test("an impatient second press on «Взял в работу» does not hand the task in", async () => {
+  const { writes } = await openSheet();
+  const card = await cardOf("Оформить стенд");
+  await press(card, "[data-tsk-toggle]");
+  await userEvent.click(await vi.waitUntil(() => card.querySelector("[data-tsk-act=take]")));
+  const handIn = await vi.waitUntil(() => card.querySelector("[data-tsk-act=submit]"), SOON);
+  // A busy machine presses late.
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
+  await userEvent.click(handIn);
+  expect(handIn.getAnimations().map(({ id }) => id)).toContain("not-taken");
+  clock.mockReturnValue(performance.now() + 1001);
+  await userEvent.click(handIn);
+  await vi.waitFor(() => expect(writes()).toEqual(["take", "submit"]), SOON);
+});
+
 test("a photographer who has moved to another city goes on with the tasks that they had", async () => {
   const server = startInProcess();
   const admin = server.api("admin");
