@@ -61,6 +61,15 @@ function formerCities(city: City, name: string): City[] {
   return otherCitiesOf(city, card.id).filter((other) => !other.employees.some(isNamed));
 }
 
+/** A month's row sets its surplus against its own pay, so only what is then left counts for other months: else both would take it off. */
+function creditsBetween(months: readonly PeriodBalance[][]): Credit<PeriodBalance>[] {
+  const within = months.flatMap(creditsAmong);
+  const counted = (part: PeriodBalance) =>
+    sumOf(within, ({ from, to, amount }) => (to === part ? amount : from === part ? -amount : 0));
+  const left = months.flat().map((part) => ({ ...part, owed: part.owed - counted(part) }));
+  return [...within, ...creditsAmong(left.sort((one, other) => (one.from < other.from ? -1 : 1)))];
+}
+
 /** By name, what counts for the period and for earlier ones that are not paid in full yet. */
 export function creditsUpTo(city: City, period: Period): (name: string) => Credit<PeriodBalance>[] {
   const balances = oncePerRecord((each: City) => {
@@ -69,10 +78,10 @@ export function creditsUpTo(city: City, period: Period): (name: string) => Credi
   });
   return (name) => {
     // What a former city still owes is made up for first, so that both do not take the same surplus off.
-    const own = [...formerCities(city, name), city]
-      .flatMap((each) => balances(each).flatMap((month) => month.get(nameKey(name)) ?? []))
-      .sort((one, other) => (one.from < other.from ? -1 : 1));
-    return creditsAmong(own.filter(({ owed, from }) => owed < 0 || from <= period.to));
+    const months = [...formerCities(city, name), city].flatMap((each) =>
+      balances(each).map((month) => month.get(nameKey(name)) ?? []),
+    );
+    return creditsBetween(months).filter(({ to }) => to.from <= period.to);
   };
 }
 

@@ -287,6 +287,26 @@ test("what was overpaid last month is taken off the next payout; a correction th
   expect((await everywhere()).map(({ left }) => left)).toEqual([300, 300, 0, 0]);
 });
 
+test("a surplus that its own month has set against its pay is not taken off an older month, too", async () => {
+  const { city, payroll } = openPayroll();
+  const { id: employeeId = "", fullName: name = "" } = city.employees[0] ?? {};
+  const everyLeft = () =>
+    Promise.all(
+      [["month"], ["1", "2", "3"]].map(async (decades) => {
+        const asked = [JUNE, "2026-07"].flatMap((month) => decades.map((decade) => [month, decade] as const));
+        const rows = asked.map(async ([month, decade]) => {
+          const row = (await payroll(month, decade)).rows.find(({ employee }) => employee === name);
+          return row ? leftToPay(row, decade === "month") : 0;
+        });
+        return sumOf(await Promise.all(rows), Number);
+      }),
+    );
+  const [due = 0] = await everyLeft();
+  awardsOf(city).push({ employeeId, name, date: `${JUNE}-25`, amount: 500, source: "bonus:late" });
+  duelPostingsOf(city).push({ employeeId, name, date: "2026-07-05", amount: -300 });
+  expect(await everyLeft()).toEqual([due + 200, due + 200]);
+});
+
 test("a surplus that is taken off two decades is named once on their month's payroll", async () => {
   const { city, post, payroll } = openPayroll();
   const { id = "", fullName } = city.employees[0] ?? {};
@@ -320,6 +340,8 @@ test("who was overpaid and then moved is paid less in the new city, and is even 
   await owner.post("/api/work-day/commit", { ...there, status: "closed" });
 
   expect(await rowIn("primorsk")).toMatchObject({ surplusBeside: 700, surplusPeriods: [{ city: "Северогорск" }] });
+  const { left } = (await server.api("photographer").get("/api/my/payslip?month=2026-07")).body;
+  expect(left, "the cabinet says what the payroll pays").toBe(leftToPay(await rowIn("primorsk"), false));
   expect((await pay("primorsk")).status).toBe(200);
   for (const city of ["severogorsk", "primorsk"])
     expect([city, (await rowIn(city)).paid]).toEqual([city, (await rowIn(city)).payout]);

@@ -7,7 +7,7 @@ import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
-import { daysInEveryCity, otherCitiesOf } from "../../pay/people";
+import { daysInEveryCity, daysOfEmployee, otherCitiesOf } from "../../pay/people";
 import { payoutsTo, totalPaid } from "../../payroll/records";
 import { surplusOfOthers } from "../../payroll/report";
 import { cabinetRead } from "../photographer";
@@ -37,15 +37,19 @@ export const boardRoutes = [
     ...cabinetRead,
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
-      const { payout } = totalOf(daysInEveryCity({ city, employee }, payrollRange(month, "month")));
       const cities = [city, ...otherCitiesOf(city, employee.id)];
       const payouts = cities.flatMap((each) =>
         payoutsTo(each, employee.fullName, month).map(({ amount, paidAt }) => {
           return { amount, date: cityDateIso(each.timezone, new Date(paidAt)) };
         }),
       );
-      const surplusBeside = sumOf(cities, (each) => surplusOfOthers(each, employee.fullName, month).surplusBeside);
-      const sums = { payout, paid: totalPaid(payouts), surplusBeside };
+      // Each city pays what its own payroll says: one that takes off what another has overpaid has done so already.
+      const rows = cities.map((each) => ({
+        payout: totalOf(daysOfEmployee(each, employee.id, payrollRange(month, "month"))).payout,
+        paid: totalPaid(payoutsTo(each, employee.fullName, month)),
+        ...surplusOfOthers(each, employee.fullName, month),
+      }));
+      const payout = sumOf(rows, (row) => row.payout);
       return {
         ok: true,
         month,
@@ -55,8 +59,8 @@ export const boardRoutes = [
           .map(({ date }) => date)
           .sort()
           .at(-1),
-        left: leftToPay(sums, true),
-        overpaid: overpaidOf(sums, true),
+        left: sumOf(rows, (row) => leftToPay(row, true)),
+        overpaid: overpaidOf({ payout, paid: totalPaid(payouts) }, true),
       };
     },
   }),
