@@ -1,4 +1,5 @@
 import type { RouteEntry } from "../../contracts/route";
+import { closest } from "../../lib/dom/dom";
 import { focusWhole } from "../../lib/dom/hold-place";
 import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
 import { currentCityTitle } from "../city-shell/current-city";
@@ -10,6 +11,19 @@ import { ROUTES } from "./routes";
 /** What a route changes around its screen: the visible page, the menus and the top bar. */
 
 const MENU_LINKS = ".nav-item[data-route], .tabbar-item[data-route]";
+
+let isChosenByKey = false;
+/** A phone's menu closes at the press, and takes the focus from its link before a slow screen is there. */
+function hearChoice(event: Event): void {
+  isChosenByKey = closest(event, MENU_LINKS)?.matches(":focus-visible") === true;
+}
+document.addEventListener("click", hearChoice, { capture: true });
+
+/** Who waits for a slow screen may have gone on to something else. */
+function isFocusFree(page: HTMLElement): boolean {
+  const { activeElement } = document;
+  return !activeElement || activeElement.contains(page) || Boolean(activeElement.closest(".sidebar, .bottom-tabbar"));
+}
 
 function markMenuLinks(route: string, { menu: standIn = route }: RouteEntry): void {
   const links = findAroundScreens(MENU_LINKS);
@@ -40,14 +54,14 @@ function placeDateControl(route: string, { isDated }: RouteEntry): void {
 export function showRouteFrame(route: string): void {
   const entry = ROUTES[route];
   if (!entry) return;
-  const isChosenByKey = document.activeElement?.matches(".nav-item:focus-visible");
   for (const page of screenPages()) {
     const isLeft = page.dataset.routePage !== entry.page;
     page.hidden = isLeft;
     // It keeps its box, by which a screen reader would still list it among the page's regions.
     page.ariaHidden = isLeft ? "true" : null;
-    if (!isLeft && isChosenByKey) focusWhole(page);
+    if (!isLeft && isChosenByKey && isFocusFree(page)) focusWhole(page);
   }
+  isChosenByKey = false;
   document.body.dataset.monoRoute = route;
   markMenuLinks(route, entry);
 

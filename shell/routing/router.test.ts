@@ -45,12 +45,15 @@ test.each([
   expect([state.route, location.hash, localStorage.getItem("tkr_route")]).toEqual([route, address, route]);
 });
 
-test("a menu entry that is chosen by a key leads into its screen, and the tab is called by it", async () => {
-  startPage();
+test("a menu entry that is chosen by a key leads into its screen, also a slow one, and the tab is called by it", async () => {
+  const screens = startPage();
   await go("#summary");
   const link = document.querySelector<HTMLAnchorElement>(".nav-item[data-route=inventory]");
   link?.setAttribute("href", "#inventory");
   link?.focus();
+  // As a phone's menu does.
+  link?.addEventListener("click", () => link.toggleAttribute("hidden", true));
+  screens.ensure.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 100, true)));
   await userEvent.keyboard("{Enter}");
   await go("#inventory");
   expect(document.activeElement?.getAttribute("data-route-page")).toBe("inventory");
