@@ -184,6 +184,12 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     opening = isEnabled ? { ...own, ...fresh } : undefined;
   }
 
+  /** The drafts come above the field that somebody has begun with, which a low window's foot would cover then. */
+  function keepFieldInSight(): void {
+    const { activeElement } = document;
+    if (activeElement && form.contains(activeElement)) activeElement.scrollIntoView({ block: "nearest" });
+  }
+
   async function attach(): Promise<void> {
     const own = opening;
     if (!own || !isCurrent(own) || own.isSending) return;
@@ -211,6 +217,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       return `Черновики недоступны: ${message}. Поля остаются в форме`;
     });
     own.isReady = own.city === city;
+    if (isCurrent(own)) keepFieldInSight();
   }
 
   function choose(): void {

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { page } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { archiveCity } from "../../../server/cities/archive.fixture";
 import { leadsOf } from "../../../server/hiring/records";
@@ -40,6 +41,20 @@ test("a recruiter's new lead is checked, warned of its twin, and stored once", a
   ]);
   await openNew();
   expect(at("#leadForm [name=name]")?.value).toBe("");
+});
+
+test("at 400 % the drafts that come above a new lead's first field leave it in sight", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(320, 256);
+  await mountScreen("leads", "recruiter");
+  await openNew();
+  const name = at("#leadForm [name=name]") ?? expect.unreachable();
+  const isInSight = () => {
+    const { left, top, bottom } = name.getBoundingClientRect();
+    return [top + 4, bottom - 4].every((y) => document.elementFromPoint(left + 20, y) === name);
+  };
+  expect(document.activeElement).toBe(name);
+  await expect.poll(isInSight).toBe(true);
 });
 
 test("a lead for another city waits for that city's catalogue, and a failed one is read again", async () => {
