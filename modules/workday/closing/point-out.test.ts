@@ -33,6 +33,10 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
   await expect.poll(focused).toEqual([state.rows.length, "endedAt", "true"]);
   await userEvent.keyboard("2100{Enter}");
   await expect.poll(focused).toEqual([1, "camera", "true"]);
-  await userEvent.keyboard("R6{Enter}");
+  // A quick hand: both keys come before the page is painted anew.
+  document.execCommand("insertText", false, "R6");
+  document.activeElement?.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
+  );
   await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
 });
