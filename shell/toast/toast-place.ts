@@ -12,8 +12,8 @@ const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-th
 const PRECIOUS = 20;
 /** It says that all is well. */
 const CALM = "#saveState:not(.dirty, .save-error, .stale, .on-device)";
-/** Nobody who has just done something in a record needs the menu, the search or the bell next. */
-const SPARED = 0.001;
+/** Nobody who has just done something in a record needs the menu, the search or the bell next: all of them weigh less than a pixel of a row. */
+const SPARED = 1e-7;
 /** The badge may get longer words while the message shows. */
 const BADGE_GROWTH = 80;
 const STEP = 8;
@@ -73,7 +73,10 @@ interface Place {
   right: number;
 }
 
-/** `standing` is kept while nothing has come under the message: it is being read there. */
+/**
+ * `standing` is kept while nothing has come under the message: it is being read there. From there it goes over the top bar
+ * if it can, where it stays while the list is scrolled on.
+ */
 function freestPlace(width: number, height: number, insetTop: number, standing?: Place): Place {
   const obstacles = obstaclesInView();
   const pageWidth = document.documentElement.clientWidth;
@@ -98,6 +101,7 @@ function freestPlace(width: number, height: number, insetTop: number, standing?:
       if (covered === 0) return { top, right };
       if (covered < best.covered) best = { top, right, covered };
     }
+    if (standing && best.covered < 1) return best;
   }
   return best;
 }

@@ -151,3 +151,19 @@ test("where a list leaves no place, a message stands over the top bar, also when
   showToast("Не удалось сохранить", "error");
   await expect.poll(() => toast.getBoundingClientRect().bottom).toBeLessThanOrEqual(60);
 });
+
+test("a message that is read while a list is scrolled moves once, and not from gap to gap", async () => {
+  const row = `<button style="display: block; width: 100%; height: 40px; margin-bottom: 80px">Анна</button>`;
+  document.body.innerHTML = `${MESSAGE}<header class="topbar" style="position: sticky; top: 0; height: 60px; background: white">
+      <button style="width: 100%; height: 60px">Меню</button></header><main class="screens">${row.repeat(60)}</main>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  showToast("Не удалось сохранить", "error");
+  const places = new Set<number>();
+  for (let step = 0; step < 10; step++) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    places.add(toast.getBoundingClientRect().top);
+    scrollBy(0, 50);
+  }
+  expect(places.size).toBe(2);
+});
