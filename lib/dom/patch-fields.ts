@@ -13,15 +13,11 @@ function isTickBox(control: Control): control is HTMLInputElement {
   return control.type === "checkbox" || control.type === "radio";
 }
 
-/** A list is shut once something has been chosen there: until it is opened again it is in nobody's hands, though it keeps the focus. */
+/** A list is shut once something has been chosen there, though it keeps the focus. */
 let shut: EventTarget | null = null;
 addEventListener("change", ({ target }) => (shut = target), true);
 for (const type of ["pointerdown", "keydown"])
   addEventListener(type, ({ target }) => (shut = shut === target ? null : shut), true);
-
-function isInHand(control: Control): boolean {
-  return control === document.activeElement && !(control instanceof HTMLSelectElement && control === shut);
-}
 
 /** The value that the markup gave, whatever has been typed or chosen since. */
 function drawnValue(control: Control): string {
@@ -45,6 +41,12 @@ function stopWaiting(control: Control): void {
   const waiting: AbortController | undefined = Reflect.get(control, WAITING);
   waiting?.abort();
   Reflect.deleteProperty(control, WAITING);
+}
+
+/** A shut list is in nobody's hands, unless what was chosen there is still on its way: an earlier choice may arrive first. */
+function isInHand(control: Control): boolean {
+  const isShut = control instanceof HTMLSelectElement && control === shut;
+  return control === document.activeElement && !(isShut && isUntouched(control));
 }
 
 /** Makes the control show what the markup says, also while it has the focus. */
@@ -75,7 +77,9 @@ function showOnLeaving(control: Control, settled: string): void {
   for (const type of ["change", "blur"]) {
     const settle = (event: Event) => {
       if (event.target !== control && control.isConnected) return;
-      if (control.value === settled) showDrawnValue(control);
+      // A list says so only when somebody has chosen, be it what stood there before.
+      const isChosen = event.type === "change" && control instanceof HTMLSelectElement;
+      if (control.value === settled && !isChosen) showDrawnValue(control);
       else stopWaiting(control);
     };
     addEventListener(type, settle, { capture: true, signal: waiting.signal });

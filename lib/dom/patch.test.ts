@@ -141,6 +141,19 @@ describe("fields", () => {
     expect([select.value, document.activeElement]).toEqual(["Н", select]);
   });
 
+  test("a second choice stays in sight when the first one arrives, and can be made again after a colleague's", async () => {
+    patch(host, levels("П"));
+    const select = find<HTMLSelectElement>("select");
+    select.focus();
+    await userEvent.selectOptions(select, "Н");
+    await userEvent.selectOptions(select, "Ш");
+    patch(host, levels("Н"));
+    expect(select.value).toBe("Ш");
+    select.value = "Н";
+    await userEvent.selectOptions(select, "Ш");
+    expect(select.value).toBe("Ш");
+  });
+
   test.each([
     { chosen: undefined, ends: "Н" },
     { chosen: "Ш", ends: "Ш" },

@@ -6,6 +6,7 @@ import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { endingOf } from "../../../lib/screen/answer";
 import type { Field } from "../../../lib/screen/form-fields";
+import { isFailed } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { leadStatusOf } from "../reads/records";
 import { CITY_CLOSED, canWriteIn } from "../rights";
@@ -22,8 +23,8 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   const leadWith = (id: string | undefined) => hiring.leads.data?.leads.find((lead) => lead.id === id);
   /** The lead whose select is open, as it was then: a read may bring a colleague's status before anything is chosen. */
   let opened: LeadRecord | undefined;
-  /** By lead, the last choice that is on its way. */
-  const underWay = new Map<string, Promise<void>>();
+  /** By lead, the last choice that is on its way, and whether it was taken. */
+  const underWay = new Map<string, Promise<boolean>>();
 
   /** Asked before any request: the server's 403 would erase what this device has saved. */
   function mayWrite(): boolean {
@@ -33,14 +34,15 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   }
 
   /** Ends with the server's answer, unless that has to wait for a network. */
-  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string, before?: Promise<void>): Promise<void> {
-    await before;
-    // What one has chosen oneself a moment ago is no colleague's.
-    const lead = (before && leadWith(seen.id)) ?? seen;
+  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string, before?: Promise<boolean>) {
+    // What one has chosen oneself a moment ago is no colleague's. What that was refused for is, and nobody has seen it yet.
+    const lead = ((await before) && leadWith(seen.id)) || seen;
     const outcome = await writes.setLeadStatus(lead, status, callbackAt);
     reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
-    if (outcome.kind === "queued") await endingOf(host, outcome.key);
-    if (opened?.id === seen.id) opened = leadWith(seen.id);
+    const ending = outcome.kind === "queued" ? await endingOf(host, outcome.key) : undefined;
+    const isTaken = !isFailed(outcome) && ending?.state !== "refused";
+    if (isTaken && opened?.id === seen.id) opened = leadWith(seen.id);
+    return isTaken;
   }
 
   async function sendLeadStatus(lead: LeadRecord, status: LeadStatus): Promise<void> {

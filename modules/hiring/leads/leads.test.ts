@@ -92,6 +92,17 @@ test.each(CITIES)("so it does when the select was open while the list was read a
   await expect.poll(() => select.value).toBe("callback");
 });
 
+test.each(CITIES)("so it does when the press is corrected before its refusal has come, in %s", async (city) => {
+  const { server, toasts, lead, stored, agree } = await openWithNewLead(city);
+  await agree();
+  server.switches.delay({ path: /^\/api\/leads/ }, 200);
+  enter(selectOf(lead.id), "no_answer");
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(() => toasts.length, SLOW).toBe(2);
+  expect(await stored()).toMatchObject({ status: "callback", callbackAt: "2026-07-20 15:00" });
+  await expect.poll(() => at(selectOf(lead.id))?.value).toBe("callback");
+});
+
 test.each(CITIES)("who corrects their own choice at once is told of no colleague, in %s", async (city) => {
   const { server, toasts, lead, stored } = await openWithNewLead(city);
   const choose = (status: string) => enter(selectOf(lead.id), status);
