@@ -8,7 +8,7 @@ import type { Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
 import { canWriteIn } from "../rights";
-import { reportWrite } from "../writes";
+import { reportWrite, wasTaken } from "../writes";
 import type { WorkflowPatch } from "../writes/fields";
 import { isSmsOn } from "./buttons";
 import type { createEditDialog } from "./edit-dialog";
@@ -28,6 +28,8 @@ const SMS_SEND_QUEUED =
 export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: ReturnType<typeof createEditDialog>) {
   const { host, writes } = hiring;
   const standing = () => `${actingProfile()?.id} ${host.city.code()}`;
+  /** By interview, the last status that is on its way, and whether it was taken. */
+  const underWay = new Map<string, Promise<boolean>>();
   const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
@@ -61,7 +63,16 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const setStatus: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.interviewStatus);
     if (status === "cancelled" && !(await host.confirm(CANCEL_QUESTION))) return;
-    reportWrite(host, await send(button, () => writes.setInterviewStatus(interview, status)));
+    const { id } = interview;
+    const before = underWay.get(id);
+    // «Пришёл» that is put right at once is no colleague's.
+    const write = async () => writes.setInterviewStatus(((await before) && heldWith(id)) || interview, status);
+    const sending = send(button, write);
+    const taken = sending.then((outcome) => wasTaken(host, outcome));
+    underWay.set(id, taken);
+    reportWrite(host, await sending);
+    await taken;
+    if (underWay.get(id) === taken) underWay.delete(id);
   };
 
   const switchSms: Act = async (interview, button) => {

@@ -162,6 +162,15 @@ test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the b
   await expect.poll(() => stored.firstExitAttendance, LONG).toBe("attended");
 });
 
+test.each([LEASED, DIRECT])("«Пришёл» that is put right at once ends as «Не пришёл», in city %i", async (place) => {
+  const { server, stored, row, toasts } = await openBoard(place);
+  server.switches.delay({ path: /^\/api\/interviews/ }, 300);
+  press(row, "Пришёл");
+  press(row, "Не пришёл");
+  await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Не пришёл");
+  expect([stored.status, toasts]).toEqual(["no_show", []]);
+});
+
 test("a second mark made before the list is read again stands on the first one's receipt", async () => {
   const { server, stored, row } = await openBoard(LEASED);
   let outage: { off(): void } | undefined;

@@ -4,13 +4,11 @@ import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import { endingOf } from "../../../lib/screen/answer";
 import type { Field } from "../../../lib/screen/form-fields";
-import { isFailed } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { leadStatusOf } from "../reads/records";
 import { CITY_CLOSED, canWriteIn } from "../rights";
-import { reportWrite } from "../writes";
+import { reportWrite, wasTaken } from "../writes";
 import { isLeased } from "../writes/roads";
 import { createCallbackPrompt } from "./callback-time";
 import type { OpenLeadDialog } from "./dialog";
@@ -39,8 +37,7 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     const lead = ((await before) && leadWith(seen.id)) || seen;
     const outcome = await writes.setLeadStatus(lead, status, callbackAt);
     reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
-    const ending = outcome.kind === "queued" ? await endingOf(host, outcome.key) : undefined;
-    const isTaken = !isFailed(outcome) && ending?.state !== "refused";
+    const isTaken = await wasTaken(host, outcome);
     if (isTaken && opened?.id === seen.id) opened = leadWith(seen.id);
     return isTaken;
   }
