@@ -7,6 +7,11 @@ export function citiesText(count: number): string {
   return `${count} ${pluralize(count, "город", "города", "городов")}`;
 }
 
+/** Their takings are in the turnover, and not in what is set against the plan. */
+export function unplannedText(count: number): string | false {
+  return count > 0 && `без плана ${count} ${pluralize(count, "город", "города", "городов")}`;
+}
+
 export function daysText(count: number): string {
   return `${count} ${pluralize(count, "день", "дня", "дней")}`;
 }

@@ -5,6 +5,7 @@ import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
+import { unplannedText } from "../../lib/domain/counts";
 import { formatDayOfMonth, isIsoDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { photoUrlOf } from "../../lib/domain/people";
@@ -26,6 +27,16 @@ export function moneyOf({ state }: Pick<Host, "state">): Money {
     if (typeof amount !== "number" || !Number.isFinite(amount)) return "—";
     return formatAmount(amount, currencyCode, localesIn(state.cities).get(currencyCode) ?? "ru-RU");
   };
+}
+
+/** Why the takings and the plan of several cities don't make up the percentage beside them. */
+export function withoutPlanText(
+  cities: readonly Pick<HomeCity, "currencyCode" | "plan" | "revenue">[],
+  currencyCode: string | undefined,
+): string | false {
+  return unplannedText(
+    cities.filter((city) => city.currencyCode === currencyCode && city.revenue > 0 && !city.plan).length,
+  );
 }
 
 /** «7 июля». */

@@ -161,7 +161,7 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (key.endsWith("Pct")) {
     // Only a city's own shares are kept as fractions.
     const isFraction = Object.hasOwn(FIELD_LABELS, key) && Math.abs(Number(value)) <= 1;
-    return `${Math.round(Number(value) * (isFraction ? 100 : 1))}%`;
+    return `${Math.round(Number(value) * (isFraction ? 1000 : 10)) / 10}%`;
   }
   if (typeof value === "boolean") return value ? "да" : "нет";
   if (Array.isArray(value)) {

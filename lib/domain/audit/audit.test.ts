@@ -31,6 +31,7 @@ test.each<[string, unknown, string, string?]>([
   ["category", "x_1", "категория изменена"],
   ["levelCode", " sh ", "Ш"],
   ["regionalPct", 0.5, "50%"],
+  ["regionalPct", 0.125, "12.5%"],
   ["regionalPct", 1.5, "2%"],
   ["adminPct", -0.25, "-25%"],
   ["name", "NULL", "—"],

@@ -88,7 +88,8 @@ const isLevel = (key: string) => ["level", "levelCode", "level_code"].includes(k
 function percentText(value: unknown): string {
   const share = Number(value);
   if (!Number.isFinite(share)) return cleanText(value, NO_VALUE);
-  return `${Math.round(Math.abs(share) <= 1 ? share * 100 : share)}%`;
+  // Shares are set to a tenth of a per cent: 12.5% that became 13% is a change.
+  return `${Math.abs(share) <= 1 ? Math.round(share * 1000) / 10 : Math.round(share)}%`;
 }
 
 export function fieldText(key: string, value: unknown, event: OfCity, cities: Cities): string {

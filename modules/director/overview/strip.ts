@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { unplannedText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { changeHtml, meterHtml, type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
@@ -45,15 +46,10 @@ function progressHtml(done: number | undefined): Html | false {
   return done !== undefined && meterHtml({ value: done, of: 100, tone: forecastTone(done), size: "thin" });
 }
 
-/** Theirs is in the turnover, and not in what is set against the plan. */
-function unplannedText({ unplannedCities: count }: DirectorStripData): string | false {
-  return count > 0 && `без плана ${count} ${pluralize(count, "город", "города", "городов")}`;
-}
-
 function turnoverNote(data: DirectorStripData): Html {
-  const { monthPlan, forecastPct, monthForecast, monthComplete, avgDay, daysWithRevenue } = data;
+  const { monthPlan, forecastPct, monthForecast, monthComplete, avgDay, daysWithRevenue, unplannedCities } = data;
   if (forecastPct !== undefined)
-    return noteOf(`план ${roubles(monthPlan)}`, `выполнено ${forecastPct}%`, unplannedText(data));
+    return noteOf(`план ${roubles(monthPlan)}`, `выполнено ${forecastPct}%`, unplannedText(unplannedCities));
   if (monthForecast <= 0) return noteOf(`дней с выручкой ${daysWithRevenue}`);
   const outcome = monthComplete ? `итог ${roubles(monthForecast)}` : `прогноз ${roubles(monthForecast)}`;
   return noteOf(outcome, `средний день ${roubles(avgDay)}`);
@@ -77,14 +73,14 @@ function turnoverChip(data: DirectorStripData): Chip {
 }
 
 function planChip(data: DirectorStripData): Chip {
-  const { monthPlan, forecastPct, monthComplete, planNeedPerDay, monthForecast, avgDay } = data;
+  const { monthPlan, forecastPct, monthComplete, planNeedPerDay, monthForecast, avgDay, unplannedCities } = data;
   if (forecastPct === undefined) {
     const note = noteOf(monthComplete ? "итог месяца" : "ожидаемо по темпу", `средний день ${roubles(avgDay)}`);
     return { caption: "Прогноз месяца", icon: "trending-up", amount: monthForecast, note };
   }
   const note = noteOf(
     `выполнено ${forecastPct}%`,
-    unplannedText(data),
+    unplannedText(unplannedCities),
     planNeedPerDay > 0 && `догнать: +${roubles(planNeedPerDay)}/день`,
     monthComplete && forecastPct >= 100 && "план взят ✅",
   );

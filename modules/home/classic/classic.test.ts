@@ -1,6 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { InProcessServer } from "../../../server/in-process";
+import { cityByCode } from "../../../server/ground/rights";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { DASHBOARD_READ, find, findAll, MY_DAY_READ, textOf } from "../home.fixture";
 
@@ -36,6 +38,20 @@ it("a city's manager gets My Day and the blocks, and asks for nothing that would
   fault.off();
   await reload();
   expect(isShown("#myDayHero")).toBe(true);
+});
+
+it.each([
+  ["regional", ["#myDaySnapshot", "#homeTotals"]],
+  ["owner", ["[data-hblock='kpi.plan']"]],
+])("%s is told why the takings and the plan don't make up the percentage", async (login, parts) => {
+  const server = startInProcess();
+  const unplanned = "без плана 1 город";
+  await openClassic(login, server);
+  for (const part of parts) await expect.poll(() => textOf(part)).toMatch(/план/i);
+  for (const part of parts) expect(textOf(part)).not.toContain(unplanned);
+  dayOf(cityByCode(server.world, "primorsk"), TEST_DATE).plan = 0;
+  await userEvent.click(find("#refreshHomeButton"));
+  for (const part of parts) await expect.poll(() => textOf(part)).toContain(unplanned);
 });
 
 it("what failed on opening comes with the next live refresh", async () => {

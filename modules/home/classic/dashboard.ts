@@ -15,7 +15,7 @@ import { chipHtml } from "../../../lib/screen/look/controls";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import type { Home, Part } from "../context";
-import { ownDayHtml } from "../format";
+import { ownDayHtml, withoutPlanText } from "../format";
 import { CITY_STATUS, money } from "./rows";
 
 /** A city without a verdict comes last. */
@@ -30,13 +30,18 @@ function planBarHtml(plan: number, percent: number): Html {
   return meterHtml({ value: plan ? percent : 0, of: 100, tone: plan ? tone : "muted" });
 }
 
-function totalsHtml({ totals, currencyBuckets, mixedCurrency, currencyCode }: HomeDashboardReply): Html {
+function totalsHtml({ totals, cities, currencyBuckets, mixedCurrency, currencyCode }: HomeDashboardReply): Html {
   const { plan, percentToPlan, citiesAtRisk } = totals;
   const figure = (name: "revenue" | "net") =>
     mixedCurrency
       ? dotted(Object.values(currencyBuckets).map((bucket) => money(bucket[name], bucket.currencyCode)))
       : money(totals[name], currencyCode);
-  const planNote = plan ? `${formatPct(percentToPlan)} от плана · ${money(plan, currencyCode)}` : "план не задан";
+  const planned = [
+    `${formatPct(percentToPlan)} от плана`,
+    money(plan, currencyCode),
+    withoutPlanText(cities, currencyCode),
+  ];
+  const planNote = plan ? dotted(planned.filter(Boolean)) : "план не задан";
   return heroCardsHtml([
     {
       caption: "Оборот сегодня",

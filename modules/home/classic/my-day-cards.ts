@@ -13,7 +13,7 @@ import { type Panel, panelGridHtml, panelHtml } from "../../../lib/screen/look/p
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { alertIconHtml } from "../alert-icons";
-import { ownDayHtml } from "../format";
+import { ownDayHtml, withoutPlanText } from "../format";
 import { CITY_STATUS, calmHtml, countedHtml, money, type Row, rowHtml, subheadHtml } from "./rows";
 
 const MANAGERS_SHOWN = 8;
@@ -36,9 +36,10 @@ const ACTIONS = [
 const planTone = (percent: number): Tone => (percent >= 100 ? "good" : percent >= 70 ? "warn" : "bad");
 const cardHtml = (id: string, panel: Panel) => panelHtml({ isFlush: true, marks: { id }, ...panel });
 
-function snapshotHtml({ snapshot, currencyCode }: MyDayReply, isRegional: boolean): Html {
+function snapshotHtml({ snapshot, cities, currencyCode }: MyDayReply, isRegional: boolean): Html {
   const { planToday, netToday, toShipCities } = snapshot;
   const percent = Math.round(snapshot.percentToPlan);
+  const planned = [`план ${money(planToday, currencyCode)}`, `${percent}%`, withoutPlanText(cities, currencyCode)];
   const net: Tile = {
     caption: "Чистая сегодня",
     icon: "wallet",
@@ -52,7 +53,7 @@ function snapshotHtml({ snapshot, currencyCode }: MyDayReply, isRegional: boolea
       size: "hero",
       tone: planToday ? planTone(percent) : undefined,
       figure: countedHtml(snapshot.collectedToday, currencyCode),
-      note: planToday ? `план ${money(planToday, currencyCode)} · ${percent}%` : "план не задан",
+      note: planToday ? dotted(planned.filter(Boolean)) : "план не задан",
     },
     { caption: "Выходов", icon: "users", figure: countedHtml(snapshot.exitsToday) },
     ...(isRegional ? [net] : []),

@@ -6,6 +6,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { asFigure } from "../../../lib/parse";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
+import { withoutPlanText } from "../format";
 import { type BlockKey, HOME_BLOCKS } from "./arrangement";
 import { lagTone, liveRiskTone, moneyIn, tnFloat1, tnInt, tnPct, tnPct1 } from "./format";
 
@@ -37,9 +38,11 @@ function figureHtml(figure: HtmlValue, note = "", tone?: Tone): Html {
 
 export function kpiBlocks(reply: LiveBoardReply): Block[] {
   const { tnMoney, tnMoneyOrDash } = moneyIn(reply.currencyCode);
+  const cities = reply.cities.map((city) => ({ ...city, revenue: city.fact }));
+  const unplanned = reply.total_plan ? withoutPlanText(cities, reply.currencyCode) : false;
   return [
     block("kpi.total", figureHtml(tnMoney(reply.total)), icon("banknote", "tone-good")),
-    block("kpi.plan", figureHtml(tnMoney(reply.total_plan)), icon("target")),
+    block("kpi.plan", figureHtml(tnMoney(reply.total_plan), unplanned || ""), icon("target")),
     block("kpi.percent", figureHtml(tnPct(reply.total_percent)), icon("percent", "tone-info")),
     block("kpi.exits", figureHtml(tnInt(reply.total_exits)), icon("users", "tone-warn")),
     block("kpi.avg", figureHtml(tnMoneyOrDash(reply.total_avg_check)), icon("receipt")),
