@@ -8,7 +8,8 @@ export function showNotTaken(control: Element | null | undefined): void {
 
 /**
  * For what slides or changes under a hand, such as the end of a conversation. The answer is to be called whenever it has: a
- * decision that comes too soon afterwards was meant for what had stood there.
+ * decision that comes too soon afterwards was meant for what had stood there. A list of records needs no call:
+ * `still-rows.ts` knows its moves by itself.
  */
 export function watchMoves(root: HTMLElement, signal: AbortSignal): () => void {
   let movedAt = Number.NEGATIVE_INFINITY;

@@ -18,8 +18,8 @@ const PRESSES = ["click", "change", "submit", "keydown", "drop"];
 const CONTROLS = "a, button, input, label, select, summary, [role=button]";
 /** Within this time all that changes is the answer to a press. */
 const ASKED_MS = 2000;
-/** After a write on a slow line it is the first change by then. Whoever does not see their new record enters it again. */
-const LATE_MS = 15_000;
+/** So long takes a new record where each request takes 3 s. Whoever does not see theirs enters it again. */
+const LATE_MS = 20_000;
 /** Whoever rests for so long is away, or has seen what stands there. */
 const REST_MS = 10_000;
 

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { TaskRecord } from "../../../contracts/tasks";
+import { tasksOf as storedTasks } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { tasksOf } from ".";
 import { sourceAddress } from "./source-link";
@@ -41,6 +42,25 @@ test("of two managers' edits the later one is refused, and goes through when it 
   // The colleague's field was not touched in this form, and stays.
   await vi.waitFor(() => expect(tasks.find(opened.id)).toMatchObject({ title: "Моя правка", descr: "Правка коллеги" }));
   await vi.waitFor(() => expect(tasks.waitingOf(opened.id)).toEqual([]));
+});
+
+test("a task that two lists differ about takes each press", async () => {
+  const { server, host, tasks, only } = await manage();
+  const { id, assignee } = only("new");
+  host.state.portalAs = String(assignee?.id);
+  const stored = storedTasks(server.world).find((task) => task.id === id);
+  if (stored) stored.status = "in_progress";
+  await tasks.own.load();
+  expect([tasks.find(id)?.status, tasks.own.sent?.find((task) => task.id === id)?.status]).toEqual([
+    "new",
+    "in_progress",
+  ]);
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 5000);
+  onTestFinished(() => clock.mockRestore());
+  if (stored) stored.title = "Иначе";
+  await tasks.own.load();
+  const event = { isTrusted: true, target: document.body } as unknown as MouseEvent;
+  expect(tasks.press(id, "", event)).toBeInstanceOf(Promise);
 });
 
 test("while an edit waits, the same one is no second write, and another is refused instead of lost", async () => {

@@ -89,8 +89,11 @@ function createTasks(host: Host): Tasks {
   const justChanged = createJustChanged<{ id: string; status: string }>(({ status }) => ({ status }));
   const told = {
     changed() {
-      const tasks = [...(list.sent ?? []), ...(own.sent ?? [])];
-      justChanged.note(tasks.map(({ id, status }) => ({ id: String(id), status })));
+      // The lists are read at different times. Where they differ about a task, it has not changed: what `find` answers counts.
+      const statuses = new Map(
+        [...(own.sent ?? []), ...(list.sent ?? [])].map(({ id, status }) => [String(id), status]),
+      );
+      justChanged.note([...statuses].map(([id, status]) => ({ id, status })));
       changed();
     },
     fresh: waiting.shownSince,
