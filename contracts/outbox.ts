@@ -73,6 +73,8 @@ export interface OutboxEntry extends OutboxWrite {
   status: "pending" | "failed" | "quarantined";
   previousStatus?: string;
   lastError: string;
+  /** The server may hold it as it stands here, though no answer has come. */
+  hasLeft?: boolean;
   /** Absent or 0 is due now. */
   nextRetryAt?: number;
   conflict?: OutboxConflict;

@@ -14,7 +14,7 @@ import { distrustIdentity } from "./identity-record";
 import { judgeReply } from "./judge-reply";
 import { isOwnWrite, isScopedWrite } from "./kinds";
 import { presentHooks } from "./owners";
-import { deleteQueued, queuedEntries } from "./queue";
+import { changeQueued, deleteQueued, queuedEntries } from "./queue";
 import { deferRetry } from "./retry";
 import { maySendNow } from "./rights";
 import { sendEntry } from "./send";
@@ -44,6 +44,13 @@ async function verify(entry: OutboxEntry, pass: Pass): Promise<boolean> {
   // Comments and expense files name no author: the server would take them from whoever is signed in.
   pass.isSenderVerified ||= (await verifySender(pass.fence)) !== undefined;
   return pass.isSenderVerified;
+}
+
+/** What was made without a network its screen may still change. False when it has just done so. */
+async function fixContent(entry: OutboxEntry): Promise<boolean> {
+  if (entry.meta.madeOnline !== false || entry.hasLeft) return true;
+  // A full device refuses the mark, and delivery makes room.
+  return changeQueued(entry, (stored) => Object.assign(stored, { hasLeft: true })).catch(() => true);
 }
 
 async function defer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
@@ -107,6 +114,7 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
   }
   const isStillOurs = () =>
     pass.fence.holds() && maySendNow(entry) && (!isOwnWrite(entry) || isOwnWriteOfAccount(entry));
+  if (!(await fixContent(entry))) return "deferred";
   let answer: Answer;
   try {
     answer = await sendEntry(entry, isStillOurs);

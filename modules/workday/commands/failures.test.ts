@@ -172,6 +172,29 @@ test("what was typed anew without a network leaves once, whole, and also when it
   await expect.poll(() => [takings(), day.plan, day.revision - before]).toEqual([90_000, 61_000, 2]);
 });
 
+test("what is typed while an earlier sum is on its way follows it, when the network has gone before the answer", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const enter = (amount: number) => {
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", amount);
+    return engine.flushWorkdayPending();
+  };
+  setOnline(false);
+  await enter(80_000);
+  const unanswered = server.switches.holdReply({ method: "POST", path: "/api/work-day/shift", times: 1 });
+  setOnline(true);
+  void outbox().flushQueue();
+  await unanswered.hit;
+  setOnline(false);
+  await enter(90_000);
+  unanswered.off();
+  setOnline(true);
+  await outbox().flushQueue();
+  const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
+  await expect.poll(async () => [takings(), (await outbox().queueRecords()).length]).toEqual([90_000, 0]);
+});
+
 test("a plan that the day plan overtakes holds back neither the takings behind it nor the next ones", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();

@@ -85,8 +85,8 @@ export function stillGoing(commands: OutboxEntry[]): OutboxEntry[] {
  * A command that was made without a network, and has never left, takes what is typed later into its place. Behind it that would
  * wait until somebody opens this day again, and colleagues would see half a sum first.
  */
-export function isOpenToChange(context: WorkdayContext, { status, attempts, meta }: OutboxEntry): boolean {
-  const isUnseen = status === "pending" && attempts === 0 && meta.madeOnline === false;
+export function isOpenToChange(context: WorkdayContext, { status, attempts, hasLeft, meta }: OutboxEntry): boolean {
+  const isUnseen = status === "pending" && attempts === 0 && !hasLeft && meta.madeOnline === false;
   return isUnseen && !context.isOnline() && offlineDayReady(context);
 }
 
