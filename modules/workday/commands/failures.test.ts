@@ -172,6 +172,35 @@ test("what was typed anew without a network leaves once, whole, and also when it
   await expect.poll(() => [takings(), day.plan, day.revision - before]).toEqual([90_000, 61_000, 2]);
 });
 
+test("takings lowered without a network keep their reason while they are corrected, and a refused question leaves them", async () => {
+  const { setOnline, server } = await mountScreen("today", "manager");
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const shift = day.shifts.find(({ fields }) => fields.revenue > 10_000) ?? expect.unreachable();
+  const question = () => document.querySelector("#dangerActionDialog[open]")?.textContent ?? "";
+  const enter = (amount: number) => {
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === shift.fields.employee_name)?.id ?? "", amount);
+    return engine.flushWorkdayPending();
+  };
+  const waiting = async () => (await outbox().queueRecords()).map(({ body }) => [body.revenue, body.reason]);
+  setOnline(false);
+  const lowering = enter(9000);
+  await expect.poll(question).toContain("Уменьшить сбор");
+  await userEvent.fill(find("#dangerActionDialog textarea"), "ошибка в сумме");
+  find("#dangerActionDialog [type=submit]").click();
+  await lowering;
+  await enter(9500);
+  expect(await waiting()).toEqual([[9500, "ошибка в сумме"]]);
+
+  const again = enter(8000);
+  await expect.poll(question).toMatch(/9\s500\s₽ → 8\s000/);
+  find("#dangerActionDialog [data-dialog-cancel]").click();
+  await again;
+  expect(await waiting()).toEqual([[9500, "ошибка в сумме"]]);
+  setOnline(true);
+  await outbox().flushQueue();
+  await expect.poll(() => shift.fields.revenue).toBe(9500);
+});
+
 test("what is typed while an earlier sum is on its way follows it, when the network has gone before the answer", async () => {
   const server = startInProcess();
   const { setOnline } = await mountScreen("today", "manager", { server });

@@ -4,7 +4,7 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import type { ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { asNumber, asText, errorMessage } from "../../../lib/parse";
+import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../commands/outbox";
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
@@ -76,6 +76,15 @@ function createStopwatch(now: () => number) {
       open -= 1;
     },
   };
+}
+
+/** A command that waits for the network may have lowered the takings already, and says why. */
+function loweringOf({ body }: OutboxEntry): { takings: number; decision: DangerDecision } | undefined {
+  const { name, data } = asRecord(body.proof);
+  const proof = data ? { name: asText(name), data: asText(data) } : null;
+  return body.reason
+    ? { takings: asNumber(body.revenue), decision: { reason: asText(body.reason), proof } }
+    : undefined;
 }
 
 /** One save of one row, from the first check to the reply. */
@@ -152,9 +161,11 @@ export function createRowSaver(context: WorkdayContext) {
     { row, isBeingTyped }: SaveAttempt,
     to: number,
     isCurrent: StillCurrent,
+    replaced?: OutboxEntry,
   ): Promise<DangerDecision | "held" | null> {
-    const from = meantTakings(row);
-    if (to >= from) return TAKEN_BACK;
+    const lowered = replaced && loweringOf(replaced);
+    const from = Math.min(meantTakings(row), lowered?.takings ?? Number.POSITIVE_INFINITY);
+    if (to >= from) return lowered?.decision ?? TAKEN_BACK;
     const change = `${row._revision} ${from} ${to}`;
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
@@ -286,7 +297,7 @@ export function createRowSaver(context: WorkdayContext) {
       const shown = shownVersion(row);
       const isNews = shown && !isSameAmount(shown.revenue, row._serverRevenue ?? 0);
       if (isNews && !attempt.isBeingTyped()) return meetConflict(attempt, row._revision ?? "", isCurrent);
-      const decision = await confirmReduction(attempt, payload.revenue, isCurrent);
+      const decision = await confirmReduction(attempt, payload.revenue, isCurrent, own);
       if (decision === "held") return decision;
       if (!decision) return isCurrent() ? "again" : "stopped";
       Object.assign(payload, decision);
