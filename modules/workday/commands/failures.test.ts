@@ -209,8 +209,10 @@ test("what is typed while an earlier sum is on its way follows it, when the netw
     engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", amount);
     return engine.flushWorkdayPending();
   };
+  await expect.poll(() => engine.offlineDayReady()).toBe(true);
   setOnline(false);
   await enter(80_000);
+  expect(await outbox().queueRecords()).toHaveLength(1);
   const unanswered = server.switches.holdReply({ method: "POST", path: "/api/work-day/shift", times: 1 });
   setOnline(true);
   void outbox().flushQueue();
