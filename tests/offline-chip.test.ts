@@ -1,8 +1,10 @@
 import type { Page } from "@playwright/test";
 import { type App, expect, test } from "./support/app";
-import { button, openWorkday, storedDay, untilLatePartsAreHere } from "./support/business-day";
+import { button, openWorkday, storedDay, takingsOf, untilLatePartsAreHere } from "./support/business-day";
 
 const PLAN = { method: "POST", path: "/api/work-day/plan" };
+const VERA = "Вера Зимина";
+const DANIYAR = "Данияр Касымов";
 const SLOW = { timeout: 40_000 };
 
 const chip = (page: Page) => page.locator("#pwaSyncChip");
@@ -10,12 +12,14 @@ const cloud = (page: Page) => page.locator("[data-pwa-connection-cloud]:visible"
 const slash = (page: Page) => cloud(page).locator("[data-pwa-connection-slash]");
 const queue = (page: Page) => page.getByRole("dialog", { name: "Очередь на устройстве" });
 
-async function queuePlans(page: Page, ...plans: number[]): Promise<void> {
+/** A plan, and shifts' takings that wait behind it. */
+async function queueWork(page: Page, plan: number, takings: Record<string, number> = {}): Promise<void> {
   await untilLatePartsAreHere(page);
   await page.context().setOffline(true);
-  for (const [index, plan] of plans.entries()) {
-    await page.locator("#planInput").fill(String(plan));
-    await page.locator("#planInput").blur();
+  const shifts = Object.entries(takings).map(([name, sum]) => [takingsOf(page, name), sum] as const);
+  for (const [index, [field, sum]] of [[page.locator("#planInput"), plan] as const, ...shifts].entries()) {
+    await field.fill(String(sum));
+    await field.blur();
     await expect(chip(page)).toHaveText(`Офлайн · ${index + 1} в очереди`, SLOW);
   }
 }
@@ -45,7 +49,7 @@ test("the cloud alone says offline; the chip counts what waits and goes when all
   await expect(slash(page)).toBeVisible();
   await expect(chip(page)).toBeHidden();
 
-  await queuePlans(page, 50_000, 60_000, 50_000);
+  await queueWork(page, 50_000, { [VERA]: 90_000, [DANIYAR]: 80_000 });
   await expect(cloud(page)).toHaveAccessibleName("Офлайн · В очереди: 3");
   app.switches.dropReply({ ...PLAN, times: 1 });
   await page.context().setOffline(false);
@@ -57,10 +61,24 @@ test("the cloud alone says offline; the chip counts what waits and goes when all
 
 test("a refused command is shown with what hangs on it, and can be removed without a network", async ({ app }) => {
   app.expectError(/409/);
-  const page = await openWorkday(app, "manager");
-  await queuePlans(page, 61_000, 62_000);
+  const first = await openWorkday(app, "manager");
+  await untilLatePartsAreHere(first);
+  // What has left once stays as it is, and the next plan hangs on it.
+  const cut = app.switches.cut(PLAN);
+  await first.locator("#planInput").fill("61000");
+  await first.locator("#planInput").blur();
+  await cut.hit;
+  await first.context().setOffline(true);
+  cut.off();
+  await expect(chip(first)).toHaveText("Офлайн · 1 в очереди", SLOW);
+  await first.locator("#planInput").fill("62000");
+  await first.locator("#planInput").blur();
+  await expect(chip(first)).toHaveText("Офлайн · 2 в очереди", SLOW);
   await app.api("admin").post(PLAN.path, { day_id: storedDay(app).id, plan: 55_000 });
-  await page.context().setOffline(false);
+  await first.close();
+  await first.context().setOffline(false);
+  // The workday itself would settle the plan.
+  const page = await app.openTab(first, "settings");
   await expect(chip(page)).toHaveText(/Ошибок: 1 из 2 · открыть|Не отправлено: 2 · нажми, чтобы открыть/);
   await page.locator("#deviceQueueDialog").waitFor({ state: "attached" });
 
@@ -81,7 +99,7 @@ test("what was queued for a city that was taken away is never sent, but is shown
   app,
 }) => {
   const first = await openWorkday(app, "manager");
-  await queuePlans(first, 61_000, 62_000);
+  await queueWork(first, 61_000, { [VERA]: 90_000 });
   await first.close();
   await first.context().setOffline(false);
   app.account("manager").cities = ["primorsk"];
@@ -92,7 +110,7 @@ test("what was queued for a city that was taken away is never sent, but is shown
   await expect(queue(page)).toContainText("Права или города аккаунта изменились");
   await expect(button(page, "Повторить отправку")).toHaveCount(0);
   await button(page, "Убрать отклонённое предложение").first().click();
-  await expect(page.locator("#confirmDetail")).toHaveText(/61\s000\s₽.*связанные.*62\s000\s₽/s);
+  await expect(page.locator("#confirmDetail")).toHaveText(/61\s000\s₽.*связанные.*Вера Зимина/s);
   await button(page, "Убрать").click();
   await expect(queue(page)).toContainText("В очереди ничего нет");
   expect(await page.evaluate(() => TarkelPWA?.queueRecords())).toEqual([]);
@@ -101,7 +119,7 @@ test("what was queued for a city that was taken away is never sent, but is shown
 
 test("the next person sees no chip, and its owner's two tabs both see it go", async ({ app }) => {
   const first = await openWorkday(app, "manager");
-  await queuePlans(first, 61_000);
+  await queueWork(first, 61_000);
   await first.close();
   await first.context().setOffline(false);
   const admin = await signInInstead(app, first, "admin");
@@ -137,7 +155,7 @@ test("with offline access off nothing opens offline, yet the queue goes out and 
   app,
 }) => {
   const page = await openWorkday(app, "manager");
-  await queuePlans(page, 61_000);
+  await queueWork(page, 61_000);
   app.switches.cut(PLAN);
   await page.context().setOffline(false);
   const settings = await app.openTab(page, "settings");
@@ -195,7 +213,7 @@ test("a page that was left keeps its queue for its owner, and reloads when the p
   app,
 }) => {
   const page = await openWorkday(app, "manager");
-  await queuePlans(page, 61_000);
+  await queueWork(page, 61_000);
   await page.evaluate(() => dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true })));
   await page.context().setOffline(false);
   await expect(chip(page)).toHaveText("Записи сохранены · войди в тот же аккаунт для отправки");
