@@ -21,7 +21,7 @@ import { sumsOf } from "../summary/periods";
 import { plansOf } from "../summary/targets";
 import { businessDate } from "../workday/days";
 import { type CityDay, citiesOfMonths, cityDays } from "./city-month";
-import { directorExpenseOn, settlementOf, sharingOf } from "./settlement";
+import { balancesIn, directorExpenseOn, sharingOf } from "./settlement";
 import { sharesOf, splitOf } from "./split";
 
 interface CityMonth {
@@ -168,7 +168,13 @@ function capabilitiesOf(account: Account): DirectorCapabilities {
 export function directorMonth({ world, account }: { world: World; account: Account }, month: string): DirectorMonth {
   const everyCity = citiesOfMonths(world).map((city) => ({ city, days: cityDays(city, month) }));
   const cities = everyCity.filter(({ city }) => isInNetworkCurrency(city));
-  const split = splitOf(sharingOf(world, month));
+  const balances = balancesIn(world, month);
+  const sharing = sharingOf(world, month);
+  // Somebody who shares nothing of the month, but was paid in it or is still owed, has a place beside the others.
+  const beside = balances.filter(
+    ({ key, paid, balance }) => (paid || balance) && !sharing.some((partner) => partner.key === key),
+  );
+  const split = splitOf([...sharing, ...beside.map(({ key, label, pct }) => ({ key, label, pct }))]);
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
   const workedDays = days.filter(({ oborot }) => oborot > 0).length;
   const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));
@@ -184,7 +190,7 @@ export function directorMonth({ world, account }: { world: World; account: Accou
     byCity: byTurnover(everyCity.map(cityRow)),
     cities: cities.map(({ city }) => city.code),
     kpis: kpisOf(month, cities, totals, workedDays),
-    settlement: settlementOf(world, month),
+    settlement: Object.fromEntries(balances.map(({ key, label: _label, pct: _pct, ...entry }) => [key, entry])),
     split,
     dataFlags: everyCity.flatMap(gapsOf),
     mixedCurrency: currencies.length > 1,
