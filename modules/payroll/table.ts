@@ -44,7 +44,7 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "addon-salary", label: "ЗП доп.", cell: (row) => row.addonSalary },
   { key: "bonus", label: "Бонус", cell: (row) => row.bonus },
   { key: "referral", label: "Агронабор", cell: (row) => row.referralBonus },
-  { key: "payout", label: "К выплате", isStrong: true, cell: payoutCell },
+  { key: "payout", label: "Начислено", cell: payoutCell },
 ];
 
 /** A month is also paid by its decades, and is as much paid here as on its payslip. */
@@ -108,12 +108,14 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
+  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
+      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row, isMonth) },
       {
         key: "status",
         label: "Статус",
@@ -124,7 +126,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),
-    totals: [{ emp: "ИТОГО", ...sums, status }],
+    totals: [{ emp: "ИТОГО", ...sums, left, status }],
     editedAs: "payroll",
   });
 }

@@ -146,6 +146,7 @@ export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
     canMarkPaid: !blockedReason,
     paid: mark !== undefined,
     leaderName: recipient?.fullName ?? "",
+    leaderId: recipient?.id,
     blockedReason,
   };
 }
