@@ -1,4 +1,5 @@
 // The network's month: sums over the cities' days, with the director's expenses and the owners' shares beside them.
+
 import type {
   DataFlag,
   DirectorCapabilities,
@@ -14,6 +15,7 @@ import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { towardsPlan } from "../../lib/domain/compared";
 import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { isApprover } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { turnoverForecast } from "../summary/forecast";
@@ -148,7 +150,7 @@ function kpisOf(
       monthPlan,
       plannedOborot,
       unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf(city)).length,
-      ...(monthPlan > 0 && { forecastDonePct: Math.round((plannedOborot * 100) / monthPlan) }),
+      ...(monthPlan > 0 && { forecastDonePct: planPercent(plannedOborot, monthPlan) }),
     },
   };
 }
