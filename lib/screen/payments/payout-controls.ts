@@ -61,18 +61,18 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
   /** Without an amount the sum is not known: it reads 0, and a mark then stands for what the server has. */
   function regionalSalaryControlFor(date: string, city: string, amount?: number): Html {
     const load = loadOf(city, date);
-    const figure = html`<b>${formatNumber(amount ?? 0)}</b>`;
     if (isSaved() && !load?.marks) {
-      return html`<span class="regional-salary-control">${figure}<small class="muted">Статус выплаты недоступен</small></span>`;
+      return html`<span class="regional-salary-control"><b>${formatNumber(amount ?? 0)}</b><small class="muted">Статус выплаты недоступен</small></span>`;
     }
-    const count = load?.receipts[date]?.count;
     const paidBefore = load?.invalidated[date];
     const needsReview = paidBefore !== undefined;
+    const figure = html`<b>${formatNumber(amount ?? 0)}${needsReview && html`<small class="tone-warn">выплачено ${formatNumber(paidBefore)}</small>`}</b>`;
+    const count = load?.receipts[date]?.count;
     return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
       class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">
         ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}" title="Чеки · ${count}">${icon("file")}<span class="sr-only">Чеки · </span>${count}</button>`}
         ${accessOf(city, date).canAttach && attachButtonHtml("Добавить чеки выплаты", html`data-regpay-attach="${date}" data-regpay-city="${city}"`)}
-      </span></span>${needsReview && html`<small class="tone-warn">выплачено ${formatNumber(paidBefore)}</small>`}</span>`;
+      </span></span></span>`;
   }
 
   const cityOf = (control: HTMLElement) => control.dataset.regpayCity ?? host.city.code();
