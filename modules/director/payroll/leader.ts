@@ -5,7 +5,7 @@ import { NETWORK_CURRENCY } from "../../../lib/domain/director";
 import { outstandingMinor, owedMinor } from "../../../lib/domain/leader-salary";
 import { sumOf } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
-import { asFigure, asNumber, asText } from "../../../lib/parse";
+import { asFigure, asNumber } from "../../../lib/parse";
 
 export type CityRow = DirectorSummary["byCity"][number];
 
@@ -28,7 +28,7 @@ export function cardsOf(row: CityRow): LeaderCard[] {
   // An older server tells only the city's sums.
   if (!leaderShares.length) return [row];
   return leaderShares.map(({ leader, ...sums }, place) => {
-    const isOwn = (day: LeaderSalaryDay) => asText(day.leaderId ?? present) === asText(leader?.tgId);
+    const isOwn = (day: LeaderSalaryDay) => asNumber(day.leaderId ?? present) === asNumber(leader?.tgId);
     const card = { ...row, ...sums, leaderSalaryDays: leaderSalaryDays.filter(isOwn) };
     if (!place || !leader) return card;
     const leaderSalaryLeader = { name: leader.fullName, avatar: leader.avatar };
