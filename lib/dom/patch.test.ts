@@ -170,6 +170,56 @@ describe("fields", () => {
   });
 });
 
+describe("what is chosen in a form", () => {
+  const tick = (state: string, around = "") => html`<label><input type="checkbox" ${state}>${around}</label>`;
+
+  test("a tick stays when its surroundings change, and follows what others have changed", async () => {
+    patch(host, tick(""));
+    const box = find<HTMLInputElement>("input");
+    await userEvent.click(box);
+    patch(host, tick("", "a comment"));
+    expect(box.checked).toBe(true);
+    patch(host, tick("checked"));
+    await userEvent.click(box);
+    patch(host, tick("checked", "a comment"));
+    expect(box.checked).toBe(false);
+    patch(host, tick(""));
+    patch(host, tick("checked"));
+    expect(box.checked).toBe(true);
+  });
+
+  test("a switch that was shut for its write goes back when the write was refused", async () => {
+    patch(host, tick("checked"));
+    const box = find<HTMLInputElement>("input");
+    await userEvent.click(box);
+    patch(host, tick("checked disabled"));
+    expect(box.checked).toBe(false);
+    patch(host, tick("checked"));
+    expect(box.checked).toBe(true);
+  });
+
+  const people = (...names: string[]) =>
+    html`<select>${names.map((name) => html`<option value="${name}">${name || "Выбери"}</option>`)}</select>`;
+
+  test.each([
+    { offered: ["Б", "В"], chosen: "В", then: ["А", "Б", "В"], ends: "В" },
+    { offered: ["Б", "В"], chosen: "В", then: ["В", "Б"], ends: "В" },
+    { offered: ["Б", "В"], then: ["А", "Б", "В"], ends: "Б" },
+    { offered: ["", "Б", "В"], chosen: "Б", then: ["", "В"], ends: "" },
+    { offered: ["А", "Б", "В"], chosen: "Б", then: ["А", "В"], ends: "" },
+    { offered: [""], then: ["А", "Б"], ends: "А" },
+  ])("of $offered, $chosen is chosen, and of $then it is $ends", async ({ offered, chosen, then, ends }) => {
+    patch(host, people(...offered));
+    const list = find<HTMLSelectElement>("select");
+    if (chosen) await userEvent.selectOptions(list, chosen);
+    for (const hasFocus of [true, false]) {
+      if (!hasFocus) list.blur();
+      patch(host, people(...then));
+      expect(list.value).toBe(ends);
+    }
+  });
+});
+
 test.each(["cba", "bca", "xbya", "acb", "b"])(
   "a list becomes %s without moving the item that has the focus",
   (order) => {
