@@ -202,19 +202,19 @@ describe("what is chosen in a form", () => {
     html`<select>${names.map((name) => html`<option value="${name}">${name || "Выбери"}</option>`)}</select>`;
 
   test.each([
-    { offered: ["Б", "В"], chosen: "В", then: ["А", "Б", "В"], ends: "В" },
-    { offered: ["Б", "В"], chosen: "В", then: ["В", "Б"], ends: "В" },
-    { offered: ["Б", "В"], then: ["А", "Б", "В"], ends: "Б" },
-    { offered: ["", "Б", "В"], chosen: "Б", then: ["", "В"], ends: "" },
-    { offered: ["А", "Б", "В"], chosen: "Б", then: ["А", "В"], ends: "" },
-    { offered: [""], then: ["А", "Б"], ends: "А" },
-  ])("of $offered, $chosen is chosen, and of $then it is $ends", async ({ offered, chosen, then, ends }) => {
+    { offered: ["Б", "В"], chosen: "В", later: ["А", "Б", "В"], ends: "В" },
+    { offered: ["Б", "В"], chosen: "В", later: ["В", "Б"], ends: "В" },
+    { offered: ["Б", "В"], later: ["А", "Б", "В"], ends: "Б" },
+    { offered: ["", "Б", "В"], chosen: "Б", later: ["", "В"], ends: "" },
+    { offered: ["А", "Б", "В"], chosen: "Б", later: ["А", "В"], ends: "" },
+    { offered: [""], later: ["А", "Б"], ends: "А" },
+  ])("of $offered, $chosen is chosen, and of $later it is $ends", async ({ offered, chosen, later, ends }) => {
     patch(host, people(...offered));
     const list = find<HTMLSelectElement>("select");
     if (chosen) await userEvent.selectOptions(list, chosen);
     for (const hasFocus of [true, false]) {
       if (!hasFocus) list.blur();
-      patch(host, people(...then));
+      patch(host, people(...later));
       expect(list.value).toBe(ends);
     }
   });
