@@ -89,12 +89,19 @@ function showOnLeaving(control: Control, settled: string): void {
   }
 }
 
+/** Which record's tick it is, where a list has no keys. */
+function marksOf(box: Element): string {
+  const names = box.getAttributeNames().filter((name) => /^(name|value|data-.*)$/.test(name));
+  return names.map((name) => `${name}=${box.getAttribute(name)}`).join();
+}
+
 /** As `holdValue`. One that was shut for its write and opens again as it was drawn before has been refused. */
 function holdTick(box: HTMLInputElement): () => void {
-  const { checked, defaultChecked, disabled } = box;
+  const { defaultChecked, disabled } = box;
+  const marks = marksOf(box);
   return () => {
-    if (box.defaultChecked !== defaultChecked || (disabled && !box.disabled)) showDrawnValue(box);
-    else box.checked = checked;
+    const isRefused = disabled && !box.disabled;
+    if (box.defaultChecked !== defaultChecked || isRefused || marks !== marksOf(box)) showDrawnValue(box);
   };
 }
 
@@ -115,6 +122,11 @@ function holdChoice(list: HTMLSelectElement): () => void {
     else if (list.selectedIndex < 0) showDrawnValue(list);
     else if (!isSame && drawn !== shown) showOnLeaving(list, shown);
   };
+}
+
+/** For a list whose own options are all that is painted. */
+export function holdOptions(host: Element): (() => void) | undefined {
+  return host instanceof HTMLSelectElement ? holdChoice(host) : undefined;
 }
 
 /** Called before a control is patched; the answer is called afterwards and decides what the control shows. */

@@ -198,8 +198,14 @@ describe("what is chosen in a form", () => {
     expect(box.checked).toBe(true);
   });
 
-  const people = (...names: string[]) =>
-    html`<select>${names.map((name) => html`<option value="${name}">${name || "Выбери"}</option>`)}</select>`;
+  const optionsHtml = (names: readonly string[]) =>
+    html`${names.map((name) => html`<option value="${name}">${name || "Выбери"}</option>`)}`;
+  /** As part of a form, or by itself. */
+  const ways: Readonly<Record<string, (names: readonly string[]) => unknown>> = {
+    form: (names) => patch(host, html`<select>${optionsHtml(names)}</select>`),
+    patched: (names) => patch(host.querySelector("select"), optionsHtml(names)),
+    painted: (names) => paint(host.querySelector("select"), optionsHtml(names)),
+  };
 
   test.each([
     { offered: ["Б", "В"], chosen: "В", later: ["А", "Б", "В"], ends: "В" },
@@ -209,13 +215,16 @@ describe("what is chosen in a form", () => {
     { offered: ["А", "Б", "В"], chosen: "Б", later: ["А", "В"], ends: "" },
     { offered: [""], later: ["А", "Б"], ends: "А" },
   ])("of $offered, $chosen is chosen, and of $later it is $ends", async ({ offered, chosen, later, ends }) => {
-    patch(host, people(...offered));
-    const list = find<HTMLSelectElement>("select");
-    if (chosen) await userEvent.selectOptions(list, chosen);
-    for (const hasFocus of [true, false]) {
-      if (!hasFocus) list.blur();
-      patch(host, people(...later));
-      expect(list.value).toBe(ends);
+    for (const [way, offer] of Object.entries(ways)) {
+      host.innerHTML = way === "form" ? "" : "<select></select>";
+      offer(offered);
+      const list = find<HTMLSelectElement>("select");
+      if (chosen) await userEvent.selectOptions(list, chosen);
+      for (const hasFocus of [true, false]) {
+        if (!hasFocus) list.blur();
+        offer(later);
+        expect(list.value, way).toBe(ends);
+      }
     }
   });
 });
