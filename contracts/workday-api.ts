@@ -44,6 +44,17 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
+  added_to_typed?: ChecksAddedToTyped;
+}
+
+/** Checks that came on top of takings which somebody had typed. They may have been in that total. */
+export interface ChecksAddedToTyped {
+  typed: number;
+  /** 0 once somebody has agreed to them. */
+  count: number;
+  amount: number;
+  /** Of the latest. */
+  time: string;
 }
 
 export interface DeletedWorkShift extends WorkShift {
