@@ -143,6 +143,7 @@ export function revisionOf({ revisions }: Shift): number {
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
   const added = addedChecks(day, shift);
+  const addedAmount = sumOf(added, ({ amount }) => amount);
   return {
     id: shift.id,
     client_key: shift.clientKey,
@@ -153,11 +154,13 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
-    added_to_typed: {
-      typed: shift.typedTakings?.amount ?? 0,
-      count: added.length,
-      amount: sumOf(added, ({ amount }) => amount),
-      time: latestFirst(day, added)[0]?.time ?? "",
-    },
+    added_to_typed: shift.typedTakings
+      ? {
+          typed: shift.fields.revenue - addedAmount,
+          count: added.length,
+          amount: addedAmount,
+          time: latestFirst(day, added)[0]?.time ?? "",
+        }
+      : null,
   };
 }

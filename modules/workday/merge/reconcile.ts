@@ -1,5 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/domain/workday-row";
+import { addedToTyped } from "../added-checks";
 import { holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
@@ -39,7 +40,9 @@ function refreshConfirmedRow(row: WorkdayRow, server: WorkdayRow): void {
 }
 
 function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolean {
-  return server !== undefined && row._identityEditPending === undefined && serverHolds(server, row, moneyClaims(row));
+  if (!server || row._identityEditPending !== undefined || !serverHolds(server, row, moneyClaims(row))) return false;
+  // Whoever sends the takings as they stand agrees to the checks in them, which the server has yet to hear.
+  return !row._dirtyMoney?.revenue || !addedToTyped(server, row._typedHere);
 }
 
 /** The server's shift is this row's own write whose answer was lost, and no amount typed since has moved there. */
@@ -77,8 +80,8 @@ export function keepOwnVersion(row: WorkdayRow, server: WorkdayRow): void {
 
 /** What is typed stays; the row only learns what it is now built on. */
 function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
-  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime } = server;
-  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime });
+  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped } = server;
+  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped });
   const isNewToRow = String(row.savedId) !== String(server.savedId);
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
     buildOn(row, server);
