@@ -52,7 +52,7 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
   });
 }
 
-/** Whoever sends the takings as they stand has seen what came on top of the typed total. */
+/** Whoever saves nothing but the takings as they stand agrees to what came on top of the typed total. */
 function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   const added = addedChecks(day, shift).map(({ id }) => id);
   if (!shift.typedTakings || !added.length) return;
@@ -70,8 +70,10 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (body.revenue !== undefined && fields.revenue === before.revenue) agreeToChecks(author, day, shift);
-  if (!changes.length) return shift;
+  if (!changes.length) {
+    if (body.revenue !== undefined) agreeToChecks(author, day, shift);
+    return shift;
+  }
   const note = {
     action: "work_day.shift_edit",
     reason,

@@ -40,9 +40,12 @@ function refreshConfirmedRow(row: WorkdayRow, server: WorkdayRow): void {
 }
 
 function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolean {
-  if (!server || row._identityEditPending !== undefined || !serverHolds(server, row, moneyClaims(row))) return false;
-  // Whoever sends the takings as they stand agrees to the checks in them, which the server has yet to hear.
-  return !row._dirtyMoney?.revenue || !addedToTyped(server, row._typedHere);
+  return server !== undefined && row._identityEditPending === undefined && serverHolds(server, row, moneyClaims(row));
+}
+
+/** Whoever sends the takings as they stand agrees to the checks in them. */
+function hasYetToAgree(row: WorkdayRow, server: WorkdayRow): boolean {
+  return row._dirtyMoney?.revenue === true && addedToTyped(server, row._typedHere) !== undefined;
 }
 
 /** The server's shift is this row's own write whose answer was lost, and no amount typed since has moved there. */
@@ -130,7 +133,8 @@ export function reconcileRows(
       return row.savedId === null || (row._unsynced && !isDeletedHere(row));
     }
     if (holdAgainstLateSave(row, shift)) return true;
-    if (!row._unsynced || isHeldByServer(row, shift)) refreshConfirmedRow(row, shift);
+    const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
+    if (isSettled) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;
   });
