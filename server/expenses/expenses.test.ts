@@ -219,3 +219,17 @@ test("neither a late decision nor a late receipt brings a rejected expense back 
   expect(listedExpenses(city).find((record) => record.id === id)?.approval).toBe("rejected");
   expect((await decide(id, { approval: "approved", beside: [anew] })).status).toBe(200);
 });
+
+test("who is overtaken in a field hears who has changed that one, and not who was last at the record", async () => {
+  const { createdId, change, server, city } = openBook();
+  const id = await createdId();
+  const correct = (login: string, body: object) => server.api(login).send("PATCH", `/api/expenses/${id}`, body);
+  await correct("regional", { amount: 1500, before: { amount: 1000 } });
+  await correct("owner", { comment: "Штатив и чехол", before: { comment: "Штатив" } });
+  const { body } = await change("PATCH", id, { amount: 1800, before: { amount: 1000 } });
+  expect(body).toMatchObject({
+    changedBy: server.account("regional").fullName,
+    moved: [{ field: "amountMinor" }],
+  });
+  expect(expensesOf(city).at(-1)).toMatchObject({ amount: 1500, comment: "Штатив и чехол" });
+});
