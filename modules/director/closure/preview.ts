@@ -84,7 +84,7 @@ function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
     obstacle && lineHtml("triangle-alert", "warn", obstacle),
     open_days.length > 0 && openDaysHtml(open_days),
     pending_expenses > 0 &&
-      html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; одобрить/отклонить их после закрытия будет нельзя</p>`,
+      html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; после закрытия их можно будет одобрить, но не отклонить</p>`,
     preview
       ? previewHtml(preview)
       : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),
