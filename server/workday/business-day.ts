@@ -103,7 +103,12 @@ function readShiftList(day: Day, items: readonly Body[]) {
 /** What the day is paid by from now on, and to whom. */
 function closingTerms(day: Day): Terms {
   const { city, date } = day;
-  return { ...presentTerms(city), shares: sharesOn(day), leader: presentRecipientOn(city, date), holders: presentHolders(city) };
+  return {
+    ...presentTerms(city),
+    shares: sharesOn(day),
+    leader: presentRecipientOn(city, date),
+    holders: presentHolders(city),
+  };
 }
 
 function commit(author: Author, day: Day, body: Body): void {
