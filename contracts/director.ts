@@ -190,8 +190,8 @@ export interface LeaderSalaryDay {
   /** The recipient, frozen when the day was closed. */
   leaderName: string;
   blockedReason?: string;
-  /** The cities of the undecided duel that holds it back. */
-  blockedByDuel?: string;
+  /** The cities of the undecided duels that hold it back. */
+  blockedByDuels?: string;
 }
 
 export interface LeaderPayrollRow {

@@ -122,15 +122,15 @@ export function settledMonth(city: City, month: string): { days: SettledDay[]; c
   return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }
 
-function undecidedDuel({ city, date }: LeaderDay): Duel | undefined {
-  return duelsOn(city, date).find((duel) => isOfCities(duel) && isLive(duel));
+function undecidedDuels({ city, date }: LeaderDay): Duel[] {
+  return duelsOn(city, date).filter((duel) => isOfCities(duel) && isLive(duel));
 }
 
 /** Why the day cannot be paid now. */
 export function obstacleTo(day: LeaderDay): Obstacle | undefined {
   const { isClosed, owed, recipient } = day;
   if (!isClosed) return "day_open";
-  if (undecidedDuel(day)) return "active_city_duel_reservation";
+  if (undecidedDuels(day).length) return "active_city_duel_reservation";
   if (!recipient) return "captain_missing";
   if (owed < 0) return "negative_salary_reconciliation";
   return owed ? undefined : "already_paid";
@@ -139,7 +139,7 @@ export function obstacleTo(day: LeaderDay): Obstacle | undefined {
 export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
   const { date, salary, mark, owed, credits, outstanding, recipient } = day;
   const blockedReason = obstacleTo({ ...day, owed: outstanding });
-  const duel = blockedReason === "active_city_duel_reservation" ? undecidedDuel(day) : undefined;
+  const duels = blockedReason === "active_city_duel_reservation" ? undecidedDuels(day) : [];
   return {
     date,
     salaryMinor: salary * 100,
@@ -153,6 +153,6 @@ export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
     paid: mark !== undefined,
     leaderName: recipient?.fullName ?? "",
     blockedReason,
-    ...(duel && { blockedByDuel: namesIn(duel) }),
+    ...(duels.length > 0 && { blockedByDuels: duels.map(namesIn).join("; ") }),
   };
 }

@@ -79,10 +79,10 @@ function isPaidAgain({ leaderSalaryLeader }: CityRow, { credits, leaderName }: L
 }
 
 /** A duel that nobody decides is found in the arena by its cities and its date. */
-function obstacleHtml({ blockedReason = "", blockedByDuel, date }: LeaderSalaryDay): HtmlValue {
+function obstacleHtml({ blockedReason = "", blockedByDuels, date }: LeaderSalaryDay): HtmlValue {
   const message = dirbLeaderSalaryMessage(blockedReason);
-  return blockedByDuel
-    ? html`<span>${message}</span> · ${typed(blockedByDuel)} · <span>${formatDayShort(date)}</span>`
+  return blockedByDuels
+    ? html`<span>${message}</span> · ${typed(blockedByDuels)} · <span>${formatDayShort(date)}</span>`
     : message;
 }
 
