@@ -199,6 +199,27 @@ test("a final that rests on a mistake is called off with a reason, until its mon
   expect((await act(await pair(ANNA, TIMUR), "finish")).body.status).toBe("settled");
 });
 
+test("a leader who was paid by a final that is called off later gets that much less the next time", async () => {
+  const { post, get, check, closeDay, city } = openArena();
+  const row = async () => {
+    const { byCity } = await get<DirectorPayrollReply>("owner", "/api/dir-payroll?month=2026-07");
+    return byCity.find((each) => each.city === HOME) ?? expect.unreachable();
+  };
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  check(ANNA, 90_000);
+  for (const code of [HOME, "primorsk"]) {
+    planOf(city(code), TEST_DATE).rows.length = 0;
+    await closeDay(code);
+  }
+  const expectedAmountMinor = (await row()).leaderSalaryDays?.find(({ date }) => date === TEST_DATE)?.salaryMinor;
+  const payment = { city: HOME, date: TEST_DATE, paid: true, expectedAmountMinor };
+  expect((await post("owner", "/api/director/city-leader-salary/mark", payment)).status).toBe(200);
+  const { leaderSalaryDueMinor: due = 0 } = await row();
+  await post("owner", `/api/work-day/city-duels/${id}/action`, { action: "cancel", reason: "лишний ноль" });
+  expect((await row()).leaderSalaryDueMinor).toBe(due - 50_000);
+});
+
 test("an exit that is removed after the closing calls its duel off with the next one", async () => {
   const { server, pair, closeDay, post, moved, city } = openArena();
   planOf(city(), TEST_DATE).rows.length = 0;
