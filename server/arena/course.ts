@@ -95,6 +95,7 @@ export function cancelDuel(author: Author, duel: Duel, reason: string): void {
   change(author, duel, { action: "duel.cancel", reason }, () => {
     if (duel.status === "settled") takeStakesBack(duel);
     duel.status = "cancelled";
+    duel.winnerKey = undefined;
     duel.cancelReason = reason;
     duel.decidedAt = author.world.now();
   });

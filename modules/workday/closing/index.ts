@@ -193,7 +193,7 @@ async function reopenShift(): Promise<void> {
   const duels = decidedDuels();
   const consequences = [
     "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
-    duels && `Зарубы этого дня уже решены, и правки их не изменят: ${duels}. Ошибочную отмени в Арене.`,
+    duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
   ];
   const decision = await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
