@@ -10,7 +10,7 @@ export function offerDraft(name: HTMLInputElement | HTMLTextAreaElement | null, 
     if (name?.value && isWhole && event instanceof InputEvent && event.inputType.startsWith("insert")) beginAnew();
   }
   name.addEventListener("beforeinput", hear, { once: true });
-  // The first press would put the caret behind it, and the second one does.
-  name.addEventListener("click", () => name.select(), { once: true });
+  // Whoever presses there again means to go on with it. The browser puts the caret only after the event.
+  name.addEventListener("click", () => setTimeout(() => name.select()), { once: true });
   if (name === document.activeElement) name.select();
 }

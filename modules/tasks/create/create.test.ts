@@ -244,8 +244,9 @@ test("a task that was given up does not run into the next one: typing begins ane
   document.querySelector<HTMLElement>("#taskDialog [data-dialog-dismiss]")?.click();
   await vi.waitFor(() => expect(dialog()?.open).toBe(false));
   globals.openTaskDialog();
-  await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe("Заменить батарейки"));
+  await vi.waitFor(() => expect(said()).toContain("Черновик восстановлен"));
   await userEvent.click(fieldOf("taskTitle"));
+  await vi.waitFor(() => expect(fieldOf("taskTitle").selectionStart).toBe(0));
   await userEvent.keyboard("Протереть объективы");
   expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value]).toEqual(["Протереть объективы", ""]);
   const offered = () =>
