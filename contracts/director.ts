@@ -192,6 +192,8 @@ export interface LeaderSalaryDay {
   /** The recipient's account; absent while nobody is named. */
   leaderId?: number;
   blockedReason?: string;
+  /** The cities of the undecided duels that hold it back. */
+  blockedByDuels?: string;
 }
 
 /** A person's part of a city's month. */
@@ -464,7 +466,12 @@ export interface MonthClosureStatus extends DirectorRead {
   /** In every city. */
   monthEnded: boolean;
   laterClosed: string[];
-  preconditions: { open_days: OpenDay[]; pending_expenses: number };
+  preconditions: {
+    open_days: OpenDay[];
+    pending_expenses: number;
+    /** Duels without a winner. After the closure they can only be called off. */
+    ties?: { names: string; date: string }[];
+  };
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;
