@@ -1,7 +1,9 @@
 // A form that is being saved takes nothing in until the answer. A typo that is corrected meanwhile would not be sent, and yet
 // pass for saved; sent after it, a payment would be made twice. So the fields show what is on its way, and say so when somebody
-// tries. Every form is held whose submit button is `aria-busy`, or the form itself.
+// tries. Every form is held whose submit button is `aria-busy`, or the form or its dialog itself. Fields that are saved by a
+// button without a `<form>` stand in a `role="form"`.
 import { globals } from "../../lib/globals";
+import { isField } from "../../lib/screen/form-fields";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -13,17 +15,26 @@ const TEXT_FIELD =
 const CONTROL = "input, select, textarea, button";
 /** The way out, and a press too many. */
 const FREE = "[data-dialog-dismiss], [type=submit], button:not([type])";
+const BUSY_BUTTON =
+  ":is(form [type=submit], form button:not([type]), [role=form] [data-requires-write], [type=submit][form])[aria-busy=true]";
+const BUSY_WHOLE = ":is(dialog, form, [role=form])[aria-busy=true]";
 
 /** Whoever is still typing when the answer comes would leave the second half of their correction in the field. */
 const REST_MS = 700;
 
-const held = new Map<HTMLFormElement, { fields: TextField[]; isTold: boolean }>();
+const held = new Map<Element, { fields: TextField[]; isTold: boolean }>();
 /** The field in which somebody was typing when the answer came. */
 let resting: TextField | undefined;
 let refusedAt = Number.NEGATIVE_INFINITY;
 
-const isSaving = (form: HTMLFormElement) =>
-  [form, ...form.elements].some((part) => part.ariaBusy === "true" && (part === form || part.matches(FREE)));
+const formOf = (control: Element): Element | null =>
+  (control instanceof HTMLButtonElement || isField(control) ? control.form : null) ?? control.closest("form, [role=form]");
+
+const controlsIn = (form: Element) =>
+  form instanceof HTMLFormElement ? [...form.elements] : [...form.querySelectorAll(CONTROL)];
+
+const isSaving = (form: Element) =>
+  form.closest(BUSY_WHOLE) !== null || controlsIn(form).some((control) => control.matches(BUSY_BUTTON));
 
 function free(field: TextField): void {
   field.readOnly = false;
@@ -37,8 +48,7 @@ function freeAtRest(field: TextField): void {
   setTimeout(freeAtRest, left, field);
 }
 
-function judge(form: HTMLFormElement | null): void {
-  if (!form) return;
+function judge(form: Element): void {
   const hold = held.get(form);
   if (isSaving(form) === Boolean(hold)) return;
   if (hold) {
@@ -46,7 +56,7 @@ function judge(form: HTMLFormElement | null): void {
     hold.fields.forEach(freeAtRest);
     return;
   }
-  const fields = [...form.elements].filter((field): field is TextField => field.matches(TEXT_FIELD));
+  const fields = controlsIn(form).filter((field): field is TextField => field.matches(TEXT_FIELD));
   const open = fields.filter(({ readOnly }) => !readOnly);
   for (const field of open) field.readOnly = true;
   held.set(form, { fields: open, isTold: false });
@@ -57,16 +67,17 @@ const isTyped = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && (/^.$/u.test(key) || ["Backspace", "Delete"].includes(key));
 
 function guard(event: Event): void {
-  const control = event.target instanceof Element ? event.target.closest<TextField>(CONTROL) : null;
+  const control = event.target instanceof Element ? event.target.closest(CONTROL) : null;
+  if (!control || (!held.size && !resting)) return;
   const isKey = event instanceof KeyboardEvent;
-  if (control && control === resting && isKey) {
+  if (control === resting && isKey) {
     if (isTyped(event)) refusedAt = performance.now();
     // It would send once more what was just to be corrected.
     if (event.key === "Enter") event.preventDefault();
     return;
   }
-  const hold = control?.form && held.get(control.form);
-  if (!hold || control.matches(FREE)) return;
+  const hold = held.get(formOf(control) ?? control);
+  if (!hold || control.matches(FREE) || control.ariaBusy === "true") return;
   const isText = control.matches(TEXT_FIELD);
   // The arrows choose, except in a text.
   if (isKey && !isTyped(event) && (isText || !event.key.startsWith("Arrow"))) return;
@@ -82,6 +93,9 @@ function guard(event: Event): void {
 for (const type of ["keydown", "mousedown", "click", "drop"]) addEventListener(type, guard, true);
 
 new MutationObserver((changes) => {
-  for (const { target } of changes)
-    judge(target instanceof HTMLFormElement ? target : target instanceof HTMLButtonElement ? target.form : null);
+  for (const { target } of changes) {
+    if (!(target instanceof Element)) continue;
+    const forms = target instanceof HTMLDialogElement ? target.querySelectorAll("form") : [formOf(target)];
+    for (const form of forms) if (form) judge(form);
+  }
 }).observe(document.documentElement, { subtree: true, attributeFilter: ["aria-busy"] });
