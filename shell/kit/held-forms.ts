@@ -28,7 +28,8 @@ let resting: TextField | undefined;
 let refusedAt = Number.NEGATIVE_INFINITY;
 
 const formOf = (control: Element): Element | null =>
-  (control instanceof HTMLButtonElement || isField(control) ? control.form : null) ?? control.closest("form, [role=form]");
+  (control instanceof HTMLButtonElement || isField(control) ? control.form : null) ??
+  control.closest("form, [role=form]");
 
 const controlsIn = (form: Element) =>
   form instanceof HTMLFormElement ? [...form.elements] : [...form.querySelectorAll(CONTROL)];
@@ -43,9 +44,10 @@ function free(field: TextField): void {
 
 function freeAtRest(field: TextField): void {
   const left = refusedAt + REST_MS - performance.now();
-  if (left <= 0 || field !== document.activeElement) return free(field);
-  resting = field;
-  setTimeout(freeAtRest, left, field);
+  if (left > 0 && field === document.activeElement) {
+    resting = field;
+    setTimeout(freeAtRest, left, field);
+  } else free(field);
 }
 
 function judge(form: Element): void {

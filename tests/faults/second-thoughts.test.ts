@@ -3,10 +3,12 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { sleep } from "../../lib/async";
+import { topDialog } from "../../lib/dom/modal-dialog";
+import { globals } from "../../lib/globals";
+import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
-import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { pressTab } from "./hands";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -30,9 +32,8 @@ const TYPED = `:is(input:not(${UNTYPED}), textarea):enabled:not([readonly])`;
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 const labelOf = (button: Element) => (button.ariaLabel ?? button.textContent).trim();
 const bare = (text: string) => text.replace(/[\s\u00a0\u202f]/g, "");
-const openDialogs = () => [...document.querySelectorAll<HTMLDialogElement>("dialog[open]")];
-const shownPart = () =>
-  openDialogs().at(-1) ?? document.querySelector<HTMLElement>("[data-route-page]:not([hidden])") ?? document.body;
+const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])") ?? document.body;
+const shownPart = (): Element => topDialog() ?? pageShown();
 
 /** Equal for the same control of another record. */
 function kindOf(button: HTMLElement): string {
@@ -40,7 +41,7 @@ function kindOf(button: HTMLElement): string {
   return `${button.id} ${marks} ${labelOf(button).split(/\s/)[0]}`;
 }
 
-function formsIn(part: HTMLElement): Form[] {
+function formsIn(part: Element): Form[] {
   return [...part.querySelectorAll<HTMLButtonElement>("button:enabled")].flatMap((button) => {
     const form = button.type === "submit" ? button.form : undefined;
     if (!isSeen(button) || ENDS.test(labelOf(button)) || (!form && !("requiresWrite" in button.dataset))) return [];
@@ -59,7 +60,7 @@ const isNumber = ({ type, inputMode, value }: Field) =>
 let texts = 0;
 
 function another(field: Field, step = 1): string {
-  return isNumber(field) ? String((Number.parseInt(bare(field.value), 10) || 20) + step) : `ель${++texts}`;
+  return isNumber(field) ? String((Number.parseInt(bare(field.value), 10) || 20) + step) : `Ель ${++texts}`;
 }
 
 function enter(field: Element, value: string): void {
@@ -88,13 +89,13 @@ function agree(form: Form): void {
 }
 
 async function closeDialogs(): Promise<void> {
-  for (let tries = 0; tries < 8 && openDialogs().length; tries++) {
+  for (let tries = 0; tries < 8 && topDialog(); tries++) {
     const yes = document.querySelector<HTMLElement>("#confirmDialog[open] #confirmOkBtn");
     if (yes) yes.click();
     else await userEvent.keyboard("{Escape}");
     await sleep(20);
   }
-  for (const dialog of openDialogs()) dialog.close();
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) dialog.close();
 }
 
 /** All is answered, and drawn. */
@@ -112,7 +113,7 @@ async function settled(server: InProcessServer): Promise<void> {
 /** Answers what is wrong, and nothing at all where the press writes none of the fields. */
 async function correctWhileSaving(server: InProcessServer, form: Form): Promise<string | undefined> {
   const { button, fields, kind } = form;
-  const field = fields.find(isNumber) ?? fields[0];
+  const field = fields.find(({ inputMode }) => inputMode === "decimal") ?? fields[0];
   if (!field) return undefined;
   const before = server.switches.requests(WRITES).length;
   const writes = () =>
@@ -120,8 +121,10 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
       .requests(WRITES)
       .slice(before)
       .map(({ path, body, status = 0 }) => ({ path, text: bare(JSON.stringify(body)), status }));
-  let typed = "";
+  const textsNow = () => fields.map(({ value }) => value).join("|");
+  let [typed, sent] = ["", ""];
   let hasPressed = false;
+  const carrying = () => writes().find(({ text }) => text.includes(bare(typed)));
   const held = server.switches.hold(WRITES);
   // Some forms want more than one field, and some no more than there is.
   for (const prepare of [() => {}, () => fillEmpty(form), () => enter(field, another(field, -3))]) {
@@ -130,23 +133,24 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
     enter(field, typed);
     await sleep(10);
     // It saves itself, and the button does something else.
-    if (writes().length) break;
+    if (carrying()) break;
     hasPressed = true;
+    sent = textsNow();
     button.click();
     const isRefused = () => button.form?.querySelector("[data-form-problem]")?.textContent;
-    for (let looks = 0; looks < 30 && !writes().length && !isRefused(); looks++) {
+    for (let looks = 0; looks < 30 && !carrying() && !isRefused(); looks++) {
       await sleep(20);
       agree(form);
     }
-    if (writes().length) break;
+    if (carrying()) break;
   }
-  const first = hasPressed && writes().find(({ text }) => text.includes(bare(typed)));
+  const first = hasPressed && carrying();
   let shown = field.value;
   const watching = setInterval(() => {
     if (field.isConnected && isSeen(field) && field.value) shown = field.value;
   }, 5);
   // One that is emptied as soon as the device has its text is ready for the next record.
-  if (first && isSeen(field) && bare(field.value) === bare(typed)) {
+  if (first && isSeen(field) && textsNow() === sent) {
     field.focus();
     field.select();
     await userEvent.keyboard(another(field));
@@ -161,10 +165,12 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
   }
   await settled(server);
   clearInterval(watching);
-  console.log(first ? "tried" : "   -", kind, labelOf(button), typed, shown, JSON.stringify(writes()).slice(0, 200), button.form?.querySelector("[data-form-problem]")?.textContent);
   if (!first) return undefined;
-  const last = writes().findLast(({ path, status }) => path === first.path && status === 200)?.text;
-  return !last || last.includes(bare(shown)) ? "" : `${kind} shows ${shown}, and the server has ${last}`;
+  const taken = () => writes().filter(({ path, status }) => path === first.path && status === 200);
+  // What waits on the device goes out when the former is through.
+  const isHeld = () => !taken().length || taken().at(-1)?.text.includes(bare(shown));
+  const isRight = await vi.waitUntil(isHeld, { timeout: 5000 }).catch(() => false);
+  return isRight ? "" : `${kind} shows ${shown}, and the server has ${taken().at(-1)?.text}`;
 }
 
 /** Goes through whatever the part of the app holds, and answers what became of each form. */
@@ -184,19 +190,23 @@ function createTrials(server: InProcessServer) {
     }
   }
 
-  async function look(): Promise<void> {
+  /** `enter` leads to the part, also back from wherever a button has led. */
+  async function look(enter: () => Promise<unknown>): Promise<void> {
+    await enter();
     await settled(server);
+    const page = pageShown();
     await tryForms();
     for (;;) {
       await closeDialogs();
-      const opener = [...shownPart().querySelectorAll<HTMLElement>("button:enabled, summary")].find(
+      if (pageShown() !== page) await enter();
+      const opener = [...pageShown().querySelectorAll<HTMLElement>("button:enabled, summary")].find(
         (button) => isSeen(button) && BRINGS_FIELDS.test(labelOf(button)) && !pressed.has(kindOf(button)),
       );
       if (!opener) return;
       pressed.add(kindOf(opener));
       opener.click();
       await settled(server);
-      await tryForms();
+      if (pageShown() === page) await tryForms();
     }
   }
 
@@ -205,36 +215,40 @@ function createTrials(server: InProcessServer) {
 
 const LONG = { timeout: 300_000 };
 
-test("what a form shows last is what the server holds, though it was corrected while the save was on its way", LONG, async () => {
-  vi.stubGlobal("TarkelEnsureMapAssets", () => new Promise(() => {}));
-  const server = startInProcess();
-  const { open } = await mountScreen("home", "owner", { server });
-  const { verdicts, look } = createTrials(server);
-  const tabs = () => [...shownPart().querySelectorAll<HTMLElement>("[role=tab]:not([hidden])")];
-  for (const route of Object.keys(ROUTES).filter((r) => /payroll|recruiting|dir$|shifts|posts|today|regional/.test(r))) {
-    const t = performance.now();
-    await open(route);
-    await look();
-    for (const place of tabs().keys()) {
-      const tab = tabs()[place];
-      if (!tab || tab.ariaSelected === "true") continue;
-      if (isSeen(tab)) tab.click();
-      else if (tab.id) await pressTab(`#${tab.id}`);
-      await look();
+test(
+  "what a form shows last is what the server holds, though it was corrected while the save was on its way",
+  LONG,
+  async () => {
+    vi.stubGlobal("TarkelEnsureMapAssets", () => new Promise(() => {}));
+    const server = startInProcess();
+    const { open } = await mountScreen("home", "owner", { server });
+    const { verdicts, look } = createTrials(server);
+    const tabs = () => [...pageShown().querySelectorAll<HTMLElement>("[role=tab]:not([hidden])")];
+
+    for (const route of Object.keys(ROUTES)) {
+      await look(() => open(route));
+      for (const place of tabs().keys()) {
+        if (tabs()[place]?.ariaSelected === "true") continue;
+        await look(async () => {
+          if (globals.state.route !== route) await open(route);
+          const tab = tabs()[place];
+          if (tab && !isSeen(tab)) await pressTab(`#${tab.id}`);
+          else tab?.click();
+        });
+      }
     }
-    console.log("#", route, Math.round(performance.now() - t));
-  }
-  expect(verdicts.filter(Boolean)).toEqual([]);
-  expect(verdicts.length).toBeGreaterThan(20);
-});
+    expect(verdicts.filter(Boolean)).toEqual([]);
+    expect(verdicts.length).toBeGreaterThan(20);
+  },
+);
 
 test("the same in a photographer's cabinet", LONG, async () => {
   const server = startInProcess();
+  await mountCabinet("today", "photographer", { server });
   const { verdicts, look } = createTrials(server);
-  for (const tab of ["today", "checks", "photos", "duels", "tasks", "profile"]) {
-    await mountCabinet(tab, "photographer", { server });
-    await look();
-  }
+  const tabs = [...document.querySelectorAll<HTMLElement>("[data-portal-tab]:not([hidden])")];
+  for (const tab of new Set(tabs.map(({ dataset }) => dataset.portalTab ?? "")))
+    await look(() => globals.setPortalTab(tab));
   expect(verdicts.filter(Boolean)).toEqual([]);
   expect(verdicts.length).toBeGreaterThan(2);
 });
