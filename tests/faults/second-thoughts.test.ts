@@ -232,7 +232,7 @@ test(
         await look(async () => {
           if (globals.state.route !== route) await open(route);
           const tab = tabs()[place];
-          if (tab && !isSeen(tab)) await pressTab(`#${tab.id}`);
+          if (tab?.id && !isSeen(tab)) await pressTab(`#${tab.id}`);
           else tab?.click();
         });
       }
