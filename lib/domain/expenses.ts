@@ -51,15 +51,21 @@ export function decidedFacts({ amount, date, category, comment }: Decided): Deci
   return { amount, date, category: category.trim(), comment: comment.trim() };
 }
 
+/** What became of approving many at once. What is left has been corrected or decided since they were listed. */
+export function approvedText(approved: number, asked: number): string {
+  const done = `Одобрено: ${approved}`;
+  return approved < asked ? `${done}. Остальные тем временем изменились — проверь их` : done;
+}
+
 type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "category" | "approval">;
 
 /**
- * Two people with one receipt may well put it under two categories; only where neither says a word of it, these tell two
- * expenses apart. What is rejected counts nowhere.
+ * Of one's own expenses the comment tells two apart, and where neither has one, the category. Two people with one receipt
+ * each say it in their own words. What is rejected counts nowhere.
  */
-export function isSameSpending(one: Spent, other: Spent): boolean {
+export function isSameSpending(one: Spent, other: Spent, isOwn = true): boolean {
   const facts = ({ kind, amount, date, comment, category }: Spent) =>
-    JSON.stringify([kind, amount, date, comment.trim() || categoryKey(category)]);
+    JSON.stringify([kind, amount, date, isOwn && (comment.trim() || categoryKey(category))]);
   return one.approval !== "rejected" && other.approval !== "rejected" && facts(one) === facts(other);
 }
 

@@ -5,7 +5,6 @@ import {
   decidedFacts,
   EXPENSE_FIELDS,
   EXPENSE_KINDS,
-  isSameSpending,
   MAX_CATEGORY_LENGTH,
   MAX_COMMENT_LENGTH,
   ZERO_AMOUNT,
@@ -19,9 +18,7 @@ import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
-import { demandNoUnseenTwin } from "../ground/twins";
 import type { City } from "../ground/world";
-import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
 
@@ -64,15 +61,6 @@ function demandAsShown(call: Call, found: FoundExpense, wanted: Partial<ExpenseF
   });
 }
 
-/** A client that names nothing beside it could ask nobody. */
-function demandNoTwin({ input: { beside } }: Call, { city, record }: FoundExpense): void {
-  if (!Array.isArray(beside)) return;
-  const twins = listedExpenses(city)
-    .filter((known) => known.id !== record.id && isSameSpending(known, record))
-    .map(({ id, createdBy: by, createdAt: at }) => ({ id, by, at }));
-  demandNoUnseenTwin(twins, beside, "Такой же расход уже записан");
-}
-
 /** A client may send the whole record. Of one that names in `before` what the person has changed, the rest is no change. */
 function correctionIn(input: Body): Body {
   const { before } = input;
@@ -87,16 +75,13 @@ export function approvalAfter(record: Expense, next: ExpenseFields): Expense["ap
   return waitsAgain ? "pending" : record.approval;
 }
 
-/**
- * What waits on a locked date is left waiting, so that it cannot hold up the rest. With `seen`, by the expenses' ids, only
- * those are approved that still are as the approver saw them.
- */
+/** With `seen`, by the expenses' ids, only those are approved that still are as the approver saw them. */
 function approveAll(call: RequestCall, cities: readonly City[]): ApproveAllReply {
   const { seen } = call.input;
   const isMeant = (record: Expense) => !isRecord(seen) || isCanonicallyEqual(seen[record.id], decidedFacts(record));
   const waiting = cities.flatMap((city) =>
     listedExpenses(city)
-      .filter((record) => record.approval === "pending" && !isMoneyLocked(city, record.date) && isMeant(record))
+      .filter((record) => record.approval === "pending" && isMeant(record))
       .map((record) => ({ city, record })),
   );
   for (const found of waiting) decideExpense(call, found, "approved");
@@ -119,7 +104,6 @@ export const writeRoutes = [
         approval: "pending",
         files: [],
       };
-      demandNoTwin(call, { city, record });
       addExpense(call, { city, record });
       return expenseReply({ city, record });
     },
@@ -134,8 +118,6 @@ export const writeRoutes = [
       demandAsShown(call, found, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       const after = { ...next, approval: approvalAfter(before, next) };
-      // Rejected, it counted nowhere, and somebody may have entered it anew.
-      if (before.approval === "rejected") demandNoTwin(call, { ...found, record: { ...before, ...after } });
       changeExpense(call, found, { action: "expense.update", reason }, after);
       return expenseReply(found, before);
     },

@@ -2,15 +2,18 @@
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
+import { bonusesOf, bonusTrail } from "../bonuses/records";
+import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
-import { changeExpense, expenseTrail, restoreExpense } from "../expenses/trail";
+import { changeExpense, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
 import { approvalAfter } from "../expenses/writes";
 import type { AuditEvent } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
 import { demand, isAdministrator } from "../ground/rights";
+import type { Twin } from "../ground/twins";
 import type { City, World } from "../ground/world";
 import { demandOpen as demandInventoryOpen } from "../inventory/access";
 import { changeItem, saveSerial } from "../inventory/item-writes";
@@ -34,6 +37,8 @@ export interface Undoable {
   /** Refuses what the record's own write would refuse. */
   demand(call: Call): void;
   restore(call: RequestCall, fields: Body, reason: string): void;
+  /** What it would then stand beside, and say the same as. */
+  twins?(call: Call, fields: Body): Twin[];
 }
 
 interface Logged {
@@ -100,24 +105,23 @@ function expense({ city, event }: Logged): Undoable | undefined {
   const isDeletion = event.action === "expense.delete";
   if (!record || Boolean(record.deleted) !== isDeletion) return undefined;
   const found = { city, record };
+  function changesIn(fields: Body): Partial<Expense> {
+    const next: Partial<Expense> = isDeletion ? {} : bodyOf(fields);
+    // An approval that has come since was given for the sum and the date that go now.
+    return { ...next, approval: next.approval ?? approvalAfter(found.record, { ...found.record, ...next }) };
+  }
   return {
     fields: expenseTrail.fieldsOf(found),
+    twins: (call, fields) => newTwins(call, found, { ...found.record, ...changesIn(fields) }),
     demand() {
       for (const side of [event.before, event.after]) if (side) demandMoneyUnlocked(city, asText(side.date));
     },
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
-      const next: Partial<Expense> = bodyOf(fields);
-      // An approval that has come since was given for the sum and the date that go now.
-      const { approval = approvalAfter(record, { ...record, ...next }) } = next;
-      const isDecided = next.approval && next.approval !== "pending";
+      const isDecided = ["approved", "rejected"].includes(asText(fields.approval));
       const decided = { by: call.account.fullName, at: call.world.now() };
-      changeExpense(
-        call,
-        found,
-        { action: event.action, reason },
-        { ...next, approval, ...(isDecided && { decided }) },
-      );
+      const next = { ...changesIn(fields), ...(isDecided && { decided }) };
+      changeExpense(call, found, { action: event.action, reason }, next);
     },
   };
 }
@@ -149,6 +153,18 @@ function equipment({ city, event }: Logged): Undoable | undefined {
       demandInventoryOpen(city);
     },
     restore: (call, fields) => saveUnit(within(call, { ...bodyOf(fields), id: record.id }), { city, record }),
+  };
+}
+
+/** Only a decision: it waits again, and whoever decides anew does so on the person's card. */
+function bonus({ city, event }: Logged): Undoable | undefined {
+  const record = bonusesOf(city).find(({ id }) => id === event.entityId);
+  if (!record || event.before?.status !== "pending") return undefined;
+  const found = { city, record };
+  return {
+    fields: bonusTrail.fieldsOf(found),
+    demand: (call) => demandDecisionCanGo(call, found),
+    restore: (call, _fields, reason) => takeDecisionBack(call, found, reason),
   };
 }
 
@@ -191,13 +207,14 @@ const IN_CITY: Readonly<Record<string, (logged: Logged) => Undoable | undefined>
   equipment,
   target: monthPlan,
   decade_target: decadePlan,
+  employee_bonus: bonus,
 };
 
 const UNDOABLE = new Set(
   (
     "work_day.shift_edit check.edit work_day.plan_edit expense.update expense.approval expense.delete " +
     "inventory.upsert inventory.serial equipment.upsert target.set decade_target.set " +
-    "access_grant.update access_grant.revoke_city"
+    "access_grant.update access_grant.revoke_city bonus.decide"
   ).split(" "),
 );
 

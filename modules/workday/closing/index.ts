@@ -6,7 +6,8 @@ import { parseMoney } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
-import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
+import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
@@ -67,10 +68,16 @@ async function confirmUntrained(): Promise<boolean> {
 function confirmClosing(day: ChosenDay): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
+  if (!count) {
+    return host.confirm(
+      `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
+    );
+  }
+  const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
+  // They are paid by the takings, and not every manager can open the day again.
+  const shortfalls = namedShortfalls().join("; ");
   return host.confirm(
-    count
-      ? `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`
-      : `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
+    shortfalls ? `${question}\nРасхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.` : question,
   );
 }
 
@@ -174,12 +181,30 @@ async function sendReopening({ city, date }: ChosenDay, { reason, proof }: Dange
   return confirmed(await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer), REOPEN_FAILED);
 }
 
+/** Their scores stay as they are, so a duel that a mistake has decided must be called off by somebody. */
+function decidedDuels(): string {
+  const decided = [...state.workdayDuels, ...state.workdayCityDuels].filter(
+    ({ status, finishRequired }) => status === "settled" || finishRequired === true,
+  );
+  const names = decided.map(({ participants }) =>
+    asRecords(participants)
+      .map(({ name, cityName }) => asText(name ?? cityName))
+      .join(" · "),
+  );
+  return names.join("; ");
+}
+
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
   const day = captureDay();
+  const duels = decidedDuels();
+  const consequences = [
+    "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
+    duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
+  ];
   const decision = await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
-    detail: "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
+    detail: consequences.filter(Boolean).join(" "),
     okText: "Открыть смену",
   });
   if (!decision) return;
