@@ -31,10 +31,12 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     return may;
   }
 
+  /** What one has chosen oneself a moment ago is no colleague's. What that was refused for is, and nobody has seen it yet. */
+  const withOwnChoice = async (seen: LeadRecord) => ((await underWay.get(seen.id)) && leadWith(seen.id)) || seen;
+
   /** Ends with the server's answer, unless that has to wait for a network. */
-  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string, before?: Promise<boolean>) {
-    // What one has chosen oneself a moment ago is no colleague's. What that was refused for is, and nobody has seen it yet.
-    const lead = ((await before) && leadWith(seen.id)) || seen;
+  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string) {
+    const lead = await withOwnChoice(seen);
     const outcome = await writes.setLeadStatus(lead, status, callbackAt);
     reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
     const isTaken = await wasTaken(host, outcome);
@@ -46,7 +48,7 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     if (!mayWrite()) return;
     const callbackAt = status === "callback" ? await promptCallbackAt(lead.callbackAt) : "";
     if (callbackAt === null) return;
-    const sending = send(lead, status, callbackAt, underWay.get(lead.id));
+    const sending = send(lead, status, callbackAt);
     underWay.set(lead.id, sending);
     await sending;
     if (underWay.get(lead.id) === sending) underWay.delete(lead.id);
@@ -70,8 +72,8 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
 
   async function remove(lead: LeadRecord): Promise<void> {
     if (isHiringOnly(host.state.profile) || !mayWrite()) return;
-    if (await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))
-      reportWrite(host, await writes.deleteLead(lead));
+    if (!(await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))) return;
+    reportWrite(host, await writes.deleteLead(await withOwnChoice(lead)));
   }
 
   function handleLeadAction(action: string, { dataset }: HTMLElement): unknown {
