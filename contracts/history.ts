@@ -128,12 +128,25 @@ export interface AuditEvent {
   passport?: AuditPassport;
   /** Missing while nobody has said anything. */
   review?: AuditReview;
-  /** Whether a POST to `/api/audit/undo` would pass now. */
-  undo: { available: boolean };
+  /**
+   * Whether a POST to `/api/audit/undo` would pass now. `twins` are the equal records beside which it would bring one back: it is
+   * refused unless it names their ids in `beside`.
+   */
+  undo: { available: boolean; twins?: readonly EqualRecord[] };
   /** Of one logical save of one record. */
   correlationId?: string;
   /** With it, undo and review go through the outbox, also online. */
   _offlineCurrent?: ReviewBaseline;
+}
+
+/** Somebody else may have entered the same. */
+export interface EqualRecord {
+  id: string;
+  /** Who has entered it, and when (UTC). */
+  by: string;
+  at: string;
+  /** Their words for it. */
+  about?: string;
 }
 
 /** What the caller may do with events. The last three are for the saved sections of "Работа без связи". */

@@ -44,6 +44,19 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
+  /** Null while the takings are what the checks have made them. */
+  added_to_typed?: ChecksAddedToTyped | null;
+}
+
+/** Checks that came on top of takings which somebody had typed. They may have been in that total. */
+export interface ChecksAddedToTyped {
+  /** The takings without them. */
+  typed: number;
+  /** 0 once somebody has agreed to them. */
+  count: number;
+  amount: number;
+  /** Of the latest. */
+  time: string;
 }
 
 export interface DeletedWorkShift extends WorkShift {

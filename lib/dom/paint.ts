@@ -1,4 +1,5 @@
 import type { Html } from "../../contracts/html";
+import { holdOptions } from "./patch-fields";
 
 // Kept on the element, so that two scripts painting one element agree on what it shows.
 export const PAINTED = Symbol.for("tarkel.painted");
@@ -10,7 +11,9 @@ export const PAINTED = Symbol.for("tarkel.painted");
 export function paint(element: Element | null | undefined, content: Html): boolean {
   if (!element || Reflect.get(element, PAINTED) === content.markup) return false;
   Reflect.set(element, PAINTED, content.markup);
+  const release = holdOptions(element);
   element.innerHTML = content.markup;
+  release?.();
   globalThis.TarkelIcons?.hydrate(element);
   return true;
 }

@@ -14,19 +14,26 @@ export interface Drawn {
 
 const NO_ATTRIBUTES: Drawn["attributes"] = new Map();
 
+/** What makes it the same thing as before. */
+function identityOf(element: Element, attributes: Drawn["attributes"]): string | undefined {
+  // By its place, an option would stand for another one as soon as the list grows.
+  if (element instanceof HTMLOptionElement) return element.value;
+  return (
+    attributes.get("data-key") ??
+    attributes.get("data-icon") ??
+    attributes.get("data-field") ??
+    attributes.get("class")?.split(" ", 1)[0]
+  );
+}
+
 function describe(node: ChildNode): Drawn {
   if (!(node instanceof Element)) {
     return { key: node.nodeName, text: node.nodeValue ?? "", attributes: NO_ATTRIBUTES, children: [], node };
   }
   const attributes = new Map(node.getAttributeNames().map((name) => [name, node.getAttribute(name) ?? ""]));
-  const identity =
-    attributes.get("data-key") ??
-    attributes.get("data-icon") ??
-    attributes.get("data-field") ??
-    attributes.get("class")?.split(" ", 1)[0];
   const children: Drawn[] = [];
   for (let child = node.firstChild; child; child = child.nextSibling) children.push(describe(child));
-  return { key: `${node.nodeName} ${identity ?? ""}`, text: "", attributes, children, node };
+  return { key: `${node.nodeName} ${identityOf(node, attributes) ?? ""}`, text: "", attributes, children, node };
 }
 
 function parse(markup: string): DocumentFragment {

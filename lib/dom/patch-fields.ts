@@ -19,10 +19,13 @@ addEventListener("change", ({ target }) => (shut = target), true);
 for (const type of ["pointerdown", "keydown"])
   addEventListener(type, ({ target }) => (shut = shut === target ? null : shut), true);
 
+/** The option that the markup names. Without one a list begins with its first. */
+const chosenIn = (list: HTMLSelectElement) => list.querySelector<HTMLOptionElement>("option[selected]");
+
 /** The value that the markup gave, whatever has been typed or chosen since. */
 function drawnValue(control: Control): string {
   if (!(control instanceof HTMLSelectElement)) return control.defaultValue;
-  return (control.querySelector<HTMLOptionElement>("option[selected]") ?? control.options[0])?.value ?? "";
+  return (chosenIn(control) ?? control.options[0])?.value ?? "";
 }
 
 /** Nobody has typed in it or chosen anything since it was drawn. */
@@ -86,16 +89,57 @@ function showOnLeaving(control: Control, settled: string): void {
   }
 }
 
+/** Which record's tick it is, where a list has no keys. */
+function marksOf(box: Element): string {
+  const names = box.getAttributeNames().filter((name) => /^(name|value|data-.*)$/.test(name));
+  return names.map((name) => `${name}=${box.getAttribute(name)}`).join();
+}
+
+/** As `holdValue`. One that was shut for its write and opens again as it was drawn before has been refused. */
+function holdTick(box: HTMLInputElement): () => void {
+  const { defaultChecked, disabled } = box;
+  const marks = marksOf(box);
+  return () => {
+    const isRefused = disabled && !box.disabled;
+    if (box.defaultChecked !== defaultChecked || isRefused || marks !== marksOf(box)) showDrawnValue(box);
+  };
+}
+
+/** As `holdValue`. Options that come and go are no choice of anybody's. */
+function holdChoice(list: HTMLSelectElement): () => void {
+  const shown = list.value;
+  const [namedBefore, drawnBefore] = [chosenIn(list)?.value, drawnValue(list)];
+  const isChosen = shown !== drawnBefore;
+  const isHeld = isInHand(list);
+
+  return () => {
+    const drawn = drawnValue(list);
+    const isSame = drawn === drawnBefore || chosenIn(list)?.value === namedBefore;
+    if (!isSame && !isHeld) return showDrawnValue(list);
+    if (list.value !== shown) list.value = shown;
+    // Where it is offered no longer, nobody else's name may take the place of the one that was chosen.
+    if (list.selectedIndex < 0 && isChosen) list.value = "";
+    else if (list.selectedIndex < 0) showDrawnValue(list);
+    else if (!isSame && drawn !== shown) showOnLeaving(list, shown);
+  };
+}
+
+/** For a list whose own options are all that is painted. */
+export function holdOptions(host: Element): (() => void) | undefined {
+  return host instanceof HTMLSelectElement ? holdChoice(host) : undefined;
+}
+
 /** Called before a control is patched; the answer is called afterwards and decides what the control shows. */
 export function holdValue(control: Control): () => void {
-  if (isTickBox(control)) return () => showDrawnValue(control);
+  if (isTickBox(control)) return holdTick(control);
+  if (control instanceof HTMLSelectElement) return holdChoice(control);
   const shown = control.value;
   const drawnBefore = drawnValue(control);
   const focused = isInHand(control);
   // The page has heard of it, or has drawn it itself: nobody is still typing it.
   const settled = shown === drawnBefore ? shown : (textBeforeTyping(control) ?? shown);
   // A text field that was never typed in follows its attribute; once it is assigned, it does not.
-  if (focused && !(control instanceof HTMLSelectElement) && shown === drawnBefore) control.value = shown;
+  if (focused && shown === drawnBefore) control.value = shown;
 
   return () => {
     if (focused && control.value !== shown) control.value = shown;

@@ -170,6 +170,65 @@ describe("fields", () => {
   });
 });
 
+describe("what is chosen in a form", () => {
+  const tick = (state: string, around = "") => html`<label><input type="checkbox" ${state}>${around}</label>`;
+
+  test("a tick stays when its surroundings change, and follows what others have changed", async () => {
+    patch(host, tick(""));
+    const box = find<HTMLInputElement>("input");
+    await userEvent.click(box);
+    patch(host, tick("", "a comment"));
+    expect(box.checked).toBe(true);
+    patch(host, tick("checked"));
+    await userEvent.click(box);
+    patch(host, tick("checked", "a comment"));
+    expect(box.checked).toBe(false);
+    patch(host, tick(""));
+    patch(host, tick("checked"));
+    expect(box.checked).toBe(true);
+  });
+
+  test("a switch that was shut for its write goes back when the write was refused", async () => {
+    patch(host, tick("checked"));
+    const box = find<HTMLInputElement>("input");
+    await userEvent.click(box);
+    patch(host, tick("checked disabled"));
+    expect(box.checked).toBe(false);
+    patch(host, tick("checked"));
+    expect(box.checked).toBe(true);
+  });
+
+  const optionsHtml = (names: readonly string[]) =>
+    html`${names.map((name) => html`<option value="${name}">${name || "Выбери"}</option>`)}`;
+  /** As part of a form, or by itself. */
+  const ways: Readonly<Record<string, (names: readonly string[]) => unknown>> = {
+    form: (names) => patch(host, html`<select>${optionsHtml(names)}</select>`),
+    patched: (names) => patch(host.querySelector("select"), optionsHtml(names)),
+    painted: (names) => paint(host.querySelector("select"), optionsHtml(names)),
+  };
+
+  test.each([
+    { offered: ["Б", "В"], chosen: "В", later: ["А", "Б", "В"], ends: "В" },
+    { offered: ["Б", "В"], chosen: "В", later: ["В", "Б"], ends: "В" },
+    { offered: ["Б", "В"], later: ["А", "Б", "В"], ends: "Б" },
+    { offered: ["", "Б", "В"], chosen: "Б", later: ["", "В"], ends: "" },
+    { offered: ["А", "Б", "В"], chosen: "Б", later: ["А", "В"], ends: "" },
+    { offered: [""], later: ["А", "Б"], ends: "А" },
+  ])("of $offered, $chosen is chosen, and of $later it is $ends", async ({ offered, chosen, later, ends }) => {
+    for (const [way, offer] of Object.entries(ways)) {
+      host.innerHTML = way === "form" ? "" : "<select></select>";
+      offer(offered);
+      const list = find<HTMLSelectElement>("select");
+      if (chosen) await userEvent.selectOptions(list, chosen);
+      for (const hasFocus of [true, false]) {
+        if (!hasFocus) list.blur();
+        offer(later);
+        expect(list.value, way).toBe(ends);
+      }
+    }
+  });
+});
+
 test.each(["cba", "bca", "xbya", "acb", "b"])(
   "a list becomes %s without moving the item that has the focus",
   (order) => {

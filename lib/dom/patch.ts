@@ -2,7 +2,7 @@ import type { Html } from "../../contracts/html";
 import { drawnIcons } from "./icon";
 import { PAINTED } from "./paint";
 import { type Drawn, type DrawnItem, drawIcons, drawItems, drawnChildren } from "./patch-drawn";
-import { holdValue, isControl } from "./patch-fields";
+import { holdOptions, holdValue, isControl } from "./patch-fields";
 import { type Hold, paintStill } from "./still-rows";
 
 /**
@@ -120,10 +120,12 @@ export function patch(host: Element | null | undefined, content: Html): boolean 
     ? memory
     : undefined;
   if (intact?.markup === content.markup) return false;
+  const release = holdOptions(host);
   if (!intact) host.replaceChildren();
   let children: readonly Drawn[] = drawnChildren(content);
   const paintAll = (hold?: Hold) => (children = patchChildren(host, intact?.children ?? [], children, hold));
   const isWhole = paintStill(host, paintAll, () => patch(host, content));
+  release?.();
   Reflect.set(host, PATCHED, { markup: isWhole ? content.markup : undefined, children });
   Reflect.deleteProperty(host, PAINTED);
   return true;

@@ -29,14 +29,17 @@ export function knownCheckText(amount: string): string {
   return `Чек ${amount} уже был записан. Если это ещё один, внеси его снова`;
 }
 
-/** How names are compared between checks, rows and cards. A second space between two words is never seen. */
+/**
+ * How people's names are compared, wherever one is found by name. A second space between two words is never seen, and hardly
+ * anybody types «ё».
+ */
 export function nameKey(name: string | null | undefined): string {
-  return (name ?? "").trim().replace(/\s+/g, " ").toLowerCase();
+  return (name ?? "").trim().replace(/\s+/g, " ").toLowerCase().replaceAll("ё", "е");
 }
 
 /** The words by which a name is matched loosely. The server splits names by the same rule. */
 export function nameTokens(name: string | null | undefined): Set<string> {
-  const words = nameKey(name).replaceAll("ё", "е").split(/\s+/);
+  const words = nameKey(name).split(" ");
   return new Set(words.filter((word) => word.length >= 3));
 }
 

@@ -54,12 +54,12 @@ export function decidedFacts({ amount, date, category, comment }: Decided): Deci
 type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "category" | "approval">;
 
 /**
- * Two people with one receipt may well put it under two categories; only where neither says a word of it, these tell two
- * expenses apart. What is rejected counts nowhere.
+ * Of one's own expenses the comment tells two apart, and where neither has one, the category. Two people with one receipt
+ * each say it in their own words. What is rejected counts nowhere.
  */
-export function isSameSpending(one: Spent, other: Spent): boolean {
+export function isSameSpending(one: Spent, other: Spent, isOwn = true): boolean {
   const facts = ({ kind, amount, date, comment, category }: Spent) =>
-    JSON.stringify([kind, amount, date, comment.trim() || categoryKey(category)]);
+    JSON.stringify([kind, amount, date, isOwn && (comment.trim() || categoryKey(category))]);
   return one.approval !== "rejected" && other.approval !== "rejected" && facts(one) === facts(other);
 }
 

@@ -53,6 +53,13 @@ export function employeeById(roster: Roster, id: string | number | null | undefi
   return (wanted && roster.find((employee) => employee.id === wanted)) || null;
 }
 
+/** Whom a first name or a surname alone may mean. */
+export function employeesCalled(roster: Roster, name: string): EmployeeRosterEntry[] {
+  return roster.filter(
+    (employee) => isWorking(employee) && nameKey(employee.full_name).split(" ").includes(nameKey(name)),
+  );
+}
+
 export function employeeByName(roster: Roster, name: string | null | undefined): EmployeeRosterEntry | null {
   const wanted = nameKey(name);
   return (wanted && roster.find((employee) => nameKey(employee.full_name) === wanted)) || null;

@@ -106,7 +106,7 @@ export default defineEntry({
       const options = free.map(({ code, title }) => html`<option value="${code}" data-i18n-skip>${title}</option>`);
       paint(
         fieldOf(form, "city"),
-        html`${options.length ? options : html`<option value="">Все твои города уже открыты</option>`}`,
+        html`<option value="">${options.length ? "Выбери город" : "Все твои города уже открыты"}</option>${options}`,
       );
     }
 

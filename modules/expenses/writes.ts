@@ -7,6 +7,7 @@ import { accepted, exchange, UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { type Command, createCommand, type Write } from "../../lib/screen/command";
+import { sendBeside } from "../../lib/screen/equal-record";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
 import { isRowList } from "./read/contract";
@@ -17,6 +18,11 @@ export type Writes = ReturnType<typeof createWrites>;
 type Waiting = Pick<ExpenseRecord, "id" | "city" | "amount" | "date" | "category" | "comment">;
 
 const FAILURE = "Не удалось сохранить расход";
+const MEANT = {
+  textFor: (note: string) => `Такой же расход уже записан${note}. Сохранить и этот?`,
+  okLabel: "Сохранить и этот",
+  cancelLabel: "Не сохранять",
+};
 
 function pathOf({ id }: ExpenseRecord): string {
   return `/api/expenses/${encodeURIComponent(id)}`;
@@ -96,11 +102,21 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
       before: Partial<ExpenseFields>,
       why?: DangerDecision,
     ) =>
-      change("update", record, {
-        path: pathOf(record),
-        method: "PATCH",
-        body: { city: record.city, kind: record.kind, ...enteredOf(newest(record)), ...fields, before, ...why },
-      }),
+      sendBeside(host, MEANT, (beside) =>
+        change("update", record, {
+          path: pathOf(record),
+          method: "PATCH",
+          body: {
+            city: record.city,
+            kind: record.kind,
+            ...enteredOf(newest(record)),
+            ...fields,
+            before,
+            beside,
+            ...why,
+          },
+        }),
+      ),
     remove: (record: ExpenseRecord, decision: DangerDecision) => {
       const { amount, date } = record;
       return change("delete", record, {

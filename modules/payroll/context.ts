@@ -1,5 +1,6 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { Host } from "../../contracts/host";
+import { nameKey } from "../../lib/domain/checks";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import type { PayPeriod } from "./period";
 
@@ -16,7 +17,6 @@ export function canManagePayouts({ state: { profile } }: Host): boolean {
 
 /** A row has only a name. The card of that name, once the open city's directory is there. */
 export function payrollEmpByName({ state, city }: Host, name: string): EmployeeRosterEntry | undefined {
-  const plain = (text: string) => text.trim().toLowerCase();
-  if (!plain(name) || state.empDirCity !== city.code()) return undefined;
-  return state.empDir.find(({ full_name }) => plain(full_name) === plain(name));
+  if (!nameKey(name) || state.empDirCity !== city.code()) return undefined;
+  return state.empDir.find(({ full_name }) => nameKey(full_name) === nameKey(name));
 }

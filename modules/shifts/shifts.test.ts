@@ -101,6 +101,21 @@ test("the directory's number follows the name in a booking, and a typed one stay
   expect(typedIn("phone")).toBe("9001112233");
 });
 
+test("a first name alone books the one who has it, and is asked about where there are two", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  await until(() => all("#shiftSlotNames option").length);
+  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+  await type("Имя", "анна");
+  await press("Сохранить");
+  expect(textOf("#shiftSlotForm [data-form-problem]")).toContain("Анна Ветрова, Анна Миронова");
+  await type("Имя", "елкина");
+  await userEvent.tab();
+  expect(await save()).toBeUndefined();
+  expect(slotsOn(homeOf(server), SUNDAY)).toMatchObject([
+    { name: "Марья Ёлкина", employeeId: expect.stringMatching(/./) },
+  ]);
+});
+
 test("a name that is typed while the last booking is on its way is the next person", async () => {
   const { server } = await mountScreen("shifts", "manager");
   const held = server.switches.hold(SAVE);

@@ -5,6 +5,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
+import { employeesCalled } from "../../lib/domain/roster";
 import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
@@ -88,7 +89,14 @@ export function createSlotEditor(board: Board) {
 
   const dialog = createFormDialog<Editing, ReturnType<typeof readSlot>>(host, elements.shiftSlotDialog, {
     fill,
-    read: readSlot,
+    read(fields) {
+      const slot = readSlot(fields);
+      const called = slot.name === stored.name ? [] : employeesCalled(board.roster(), slot.name);
+      const names = called.map(({ full_name }) => full_name).join(", ");
+      // Booked under half a name, none of them would be expected.
+      if (called.length > 1) fields.refuse(`Таких в команде несколько: ${names}. Впиши имя и фамилию`, "name");
+      return slot;
+    },
     send: save,
     success: false,
     present: (_failure, editing) => presentSlot(editing),
@@ -243,7 +251,8 @@ export function createSlotEditor(board: Board) {
   /** The directory's number follows the name; one that was typed is never replaced. */
   function completeFromRoster(isNamed: boolean): void {
     const [name, phone] = [field("name"), field("phone")];
-    const employee = globals.findEmployeeByName(name.value);
+    const [called, another] = isNamed ? employeesCalled(board.roster(), name.value) : [];
+    const employee = globals.findEmployeeByName(name.value) ?? (another ? undefined : called);
     const given = globals.findEmployeeByName(phoneOf)?.phone;
     if (isNamed && employee) name.value = employee.full_name.trim() || name.value;
     // Half a name is nobody's yet, and a remark behind it names no other person.

@@ -61,6 +61,7 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
+      "workday-set-takings": (amount, button) => engine.setRowTakings(rowIdOf(button), Number(amount)),
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>
         changeAddonIssue(rowIdOf(button), product, button.dataset.addonDelta ?? 0, button),

@@ -2,6 +2,7 @@
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import type { Booked } from "../expenses/records";
+import { employeeIdOf } from "../pay/day-people";
 import { momentOn, peekDay } from "../workday/days";
 import { financeOf, shiftPay } from "../workday/finance";
 import { type Check, type Day, liveShifts, type Shift } from "../workday/records";
@@ -19,7 +20,7 @@ function instantOf(day: Day, { time, storedAt = 0 }: Check): number {
 }
 
 export function shiftsOfEmployee(day: Day, employeeId: string): Shift[] {
-  return liveShifts(day).filter(({ fields }) => fields.employee_id === employeeId);
+  return liveShifts(day).filter(({ fields }) => employeeIdOf(day.city, fields) === employeeId);
 }
 
 /** Both ids of an exit: a card may get its person later, and a person a second card. */

@@ -3,6 +3,7 @@ import { leaderOf } from "../cities/leaders";
 import { Refusal } from "../ground/http";
 import { demandInUse } from "../ground/rights";
 import type { City } from "../ground/world";
+import { employeeIdOf } from "../pay/day-people";
 import { hasEnded, peekDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { type Duel, isLive, isOfCities, type Side } from "./duel";
@@ -64,7 +65,7 @@ export function demandNoTwin(sides: Duel["sides"]): void {
 /** The employees with a shift on the day, in the order of its cards. */
 export function rosterOf(city: City, date: string) {
   const day = peekDay(city, date);
-  const ids = new Set(liveShifts(day).map(({ fields }) => fields.employee_id));
+  const ids = new Set(liveShifts(day).map(({ fields }) => employeeIdOf(city, fields)));
   return [...ids].flatMap((id) => {
     const employee = city.employees.find((card) => card.id === id);
     if (!employee) return [];

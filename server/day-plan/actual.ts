@@ -9,10 +9,12 @@ import type {
 import type { WorkShiftFields } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
-import { personNamed } from "../pay/day-people";
+import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
+import type { Person } from "../pay/payout";
 import { hasStarted } from "../portal/today/shift";
 import { hasEnded } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
+import { plannedPerson } from "./plans";
 import { activeRows, type PlannedDay, type Row } from "./records";
 
 const STATUS_LABELS: Record<DayPlanStatusCode, string> = {
@@ -24,14 +26,21 @@ const STATUS_LABELS: Record<DayPlanStatusCode, string> = {
   no_show: "Не вышел",
 };
 
-/** As the pay sees it: a name that was typed and never bound belongs to the one card of that name. */
-export function employeeIdOf(city: City, { employee_id, employee_name }: WorkShiftFields): string {
-  return personNamed(city, employee_id, employee_name).employeeId;
+/** By card or, for whoever has none yet, by name; empty where nobody is named. */
+const keyOf = (person: Person) => (person.employeeId || person.name ? personKey(person) : "");
+const plannedKey = (city: City, row: Row) => keyOf(plannedPerson(city, row));
+const goneKey = (city: City, { employee_id, employee_name }: WorkShiftFields) =>
+  keyOf(personNamed(city, employee_id, employee_name));
+
+/** Those of the rows whose person has none of the shifts. */
+export function withoutExit(city: City, rows: readonly Row[], shifts: readonly WorkShiftFields[]): Row[] {
+  const wentOut = new Set(shifts.map((fields) => goneKey(city, fields)));
+  return rows.filter((row) => !plannedKey(city, row) || !wentOut.has(plannedKey(city, row)));
 }
 
 export function shiftsOfRow(day: Day, row: Row): Shift[] {
-  if (row.outcome || !row.employeeId) return [];
-  return liveShifts(day).filter(({ fields }) => employeeIdOf(day.city, fields) === row.employeeId);
+  const person = !row.outcome && plannedKey(day.city, row);
+  return person ? liveShifts(day).filter(({ fields }) => goneKey(day.city, fields) === person) : [];
 }
 
 function progressOf(day: Day, shifts: readonly Shift[]): DayPlanStatusCode {
@@ -60,14 +69,14 @@ export function actualOf(day: Day, shifts: readonly Shift[]): DayPlanRosterRow["
 }
 
 export function unplannedExits({ city, plan, day }: PlannedDay): DayPlanUnplannedExit[] {
-  const planned = new Set(activeRows(plan).map(({ employeeId }) => employeeId));
+  const planned = new Set(activeRows(plan).map((row) => plannedKey(city, row)));
   const people = new Map<string, [Shift, ...Shift[]]>();
   for (const shift of liveShifts(day)) {
-    const employeeId = employeeIdOf(city, shift.fields);
-    if (employeeId && planned.has(employeeId)) continue;
-    const earlier = people.get(employeeId || shift.id);
+    const person = goneKey(city, shift.fields);
+    if (person && planned.has(person)) continue;
+    const earlier = people.get(person || shift.id);
     if (earlier) earlier.push(shift);
-    else people.set(employeeId || shift.id, [shift]);
+    else people.set(person || shift.id, [shift]);
   }
   return [...people.values()].map((shifts) => {
     const [{ id, fields }] = shifts;

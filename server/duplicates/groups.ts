@@ -18,8 +18,7 @@ const telegramOf: Sign = ({ employee }) => employee.telegram.replace(/^@/, "").t
 const vkOf: Sign = ({ employee }) => asText(employee.vkUserId);
 
 /** In any order of its words, and only within a city: a network is full of namesakes. */
-const nameOf: Sign = ({ city, employee }) =>
-  [city.code, ...nameKey(employee.fullName).replaceAll("ё", "е").split(/\s+/).sort()].join(" ");
+const nameOf: Sign = ({ city, employee }) => [city.code, ...nameKey(employee.fullName).split(" ").sort()].join(" ");
 
 const CONTACTS: Record<string, Sign> = { телефон: phoneOf, Telegram: telegramOf, VK: vkOf };
 const SIGNS: Record<string, Sign> = { ...CONTACTS, ФИО: nameOf };

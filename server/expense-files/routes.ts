@@ -1,7 +1,7 @@
 import type { ExpenseFileReply, ExpenseFilesReply } from "../../contracts/expense-files";
 import { asRecord, asText } from "../../lib/parse";
 import { expenseRecord, namedExpense } from "../expenses/records";
-import { changeExpense } from "../expenses/trail";
+import { changeExpense, newTwins } from "../expenses/trail";
 import type { Call } from "../ground/call";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
@@ -66,6 +66,10 @@ export const routes = [
       const file = storeFile(call.world, upload);
       // A new receipt answers a rejection.
       const approval = record.approval === "rejected" ? "pending" : record.approval;
+      // Nobody can be asked: the receipt may have waited on a device. What stood there before the rejection is another expense.
+      const { decided } = record;
+      if (decided && newTwins(call, found, { ...record, approval }).some(({ at }) => at > decided.at))
+        throw new Refusal(422, "Такой же расход уже записан, поэтому этот остаётся отклонённым");
       changeExpense(call, found, { action: "expense.file.upload" }, { files: [...record.files, file], approval });
       return { ok: true, item: fileRecord(file), expense: expenseRecord(city, record) };
     },

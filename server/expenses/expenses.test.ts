@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ExpenseAggregateReply, ExpenseWriteReply, FinanceReportReply } from "../../contracts/expenses";
+import type { AuditFeedReply } from "../../contracts/history";
 import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
 import { citiesInUse } from "../ground/rights";
@@ -163,4 +164,72 @@ test("the report sets the month's approved sums against the summary's turnover",
     expenseApproved: await approved("expense"),
     adApproved: await approved("ad"),
   });
+});
+
+test("the same sum of one day is asked about once somebody else has entered it, in whatever words", async () => {
+  const { create, owner, city } = openBook();
+  const taxi = { city: city.code, date: DATE, amount: 300, category: "Прочее" };
+  const enter = (more: object) => owner.post<ExpenseWriteReply>("/api/expenses", { ...taxi, beside: [], ...more });
+  const { id } = (await create({ amount: 300, comment: "Такси" })).body.item;
+  const asked = await enter({ comment: "машина до точки" });
+  expect(asked).toMatchObject({ status: 409, body: { twins: [{ id, about: "Такси" }] } });
+  expect((await enter({ comment: "машина до точки", beside: [id] })).status).toBe(200);
+  // One remembers one's own.
+  expect((await enter({ comment: "машина обратно", beside: [id] })).status).toBe(200);
+  expect((await enter({ comment: "машина обратно", beside: [id] })).status).toBe(409);
+  const others = [{ date: OTHER_DATE }, { kind: "ad" }, { amount: 301 }];
+  expect((await Promise.all(others.map(enter))).map(({ status }) => status)).toEqual([200, 200, 200]);
+});
+
+test.each<[string, (book: ReturnType<typeof openBook>, id: string) => Promise<unknown>]>([
+  ["an undone deletion", ({ change }, id) => change("DELETE", id, REASON)],
+  ["an undone rejection", ({ owner }, id) => owner.post(`/api/expenses/${id}/approval`, { approval: "rejected" })],
+  ["an undone correction", ({ change }, id) => change("PATCH", id, { amount: 80, ...REASON })],
+])("%s brings no expense back beside the one that was entered anew, unless it is meant", async (_how, take) => {
+  const book = openBook();
+  const { createdId, owner, day, server } = book;
+  const id = await createdId({ amount: 8000 });
+  const cost = async () => (await day(DATE))?.net;
+  await take(book, id);
+  const auditId = auditLog(server.world).at(-1)?.id;
+  const anew = await createdId({ amount: 8000, comment: "Штатив, заново" });
+  const before = await cost();
+  const undo = (beside: string[]) => owner.post("/api/audit/undo", { auditId, reason: "", beside });
+  const { events } = (await owner.get<AuditFeedReply>("/api/audit")).body;
+  expect(events.find((event) => event.id === auditId)?.undo).toMatchObject({ available: true, twins: [{ id: anew }] });
+  expect([(await undo([])).status, await cost()]).toEqual([422, before]);
+  expect((await undo([anew])).status).toBe(200);
+  expect(await cost()).toBeLessThan(before ?? 0);
+});
+
+test("neither a late decision nor a late receipt brings a rejected expense back beside the one that was entered anew", async () => {
+  const { createdId, owner, manager, server, city } = openBook();
+  const decide = (id: string, more: object) => owner.post(`/api/expenses/${id}/approval`, { beside: [], ...more });
+  const id = await createdId();
+  await decide(id, { approval: "rejected" });
+  server.switches.setClock(server.world.now() + 60_000);
+  const anew = await createdId({ comment: "Штатив, чек приложен" });
+  const file = { name: "чек.pdf", type: "application/pdf", dataBase64: btoa("%PDF-1.4") };
+  const answers = [
+    await decide(id, { approval: "pending" }),
+    await decide(id, { approval: "approved" }),
+    await manager.post(`/api/expenses/${id}/files`, file),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([409, 409, 422]);
+  expect(listedExpenses(city).find((record) => record.id === id)?.approval).toBe("rejected");
+  expect((await decide(id, { approval: "approved", beside: [anew] })).status).toBe(200);
+});
+
+test("who is overtaken in a field hears who has changed that one, and not who was last at the record", async () => {
+  const { createdId, change, server, city } = openBook();
+  const id = await createdId();
+  const correct = (login: string, body: object) => server.api(login).send("PATCH", `/api/expenses/${id}`, body);
+  await correct("regional", { amount: 1500, before: { amount: 1000 } });
+  await correct("owner", { comment: "Штатив и чехол", before: { comment: "Штатив" } });
+  const { body } = await change("PATCH", id, { amount: 1800, before: { amount: 1000 } });
+  expect(body).toMatchObject({
+    changedBy: server.account("regional").fullName,
+    moved: [{ field: "amountMinor" }],
+  });
+  expect(expensesOf(city).at(-1)).toMatchObject({ amount: 1500, comment: "Штатив и чехол" });
 });

@@ -1,16 +1,18 @@
 // The one way in which an expense changes: its dates must be unlocked, the audit log gets an event, and so do its days.
 import type { ExpenseWriteReply } from "../../contracts/expenses";
-import { enteredOf } from "../../lib/domain/expenses";
+import { enteredOf, isSameSpending } from "../../lib/domain/expenses";
 import { type AuditNote, auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { fileFacts } from "../ground/files";
 import { notify, settleNotice } from "../ground/notifications";
 import { isManagement } from "../ground/rights";
+import { demandNoUnseenTwin, type Twin } from "../ground/twins";
 import type { Author } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { dayOf, peekDay } from "../workday/days";
 import { noteOutsideChange } from "../workday/trails";
 import { expenseDecided, expenseKey, expenseWaits } from "./notices";
-import { type Expense, expenseRecord, expensesOf, type FoundExpense } from "./records";
+import { type Expense, expenseRecord, expensesOf, type FoundExpense, listedExpenses } from "./records";
 
 export const expenseTrail = auditTrail<FoundExpense>({
   entity: "expense",
@@ -51,9 +53,33 @@ function tellOf(author: Author, found: FoundExpense): void {
   notify(author, approval === "pending" ? expenseWaits(found) : expenseDecided(found, approval));
 }
 
-export function addExpense(author: Author, found: FoundExpense): void {
+/**
+ * The expenses that this one will newly be equal to: after a correction, or once it counts again. What somebody else has
+ * entered, or anybody anew while this one did not count, says the same in other words.
+ */
+export function newTwins({ account }: Author, { city, record }: FoundExpense, after = record): Twin[] {
+  const book = listedExpenses(city);
+  const [present] = book.filter(({ id }) => id === record.id);
+  const leftOut = record.deleted ?? (record.approval === "rejected" ? record.decided : undefined);
+  function isTwin(known: Expense, other: Expense): boolean {
+    const isAnew = leftOut !== undefined && known.createdAt > leftOut.at;
+    return isSameSpending(known, other, known.createdBy === account.fullName && !isAnew);
+  }
+  return book
+    .filter((known) => known.id !== record.id && isTwin(known, after) && !(present && isTwin(known, present)))
+    .map(({ id, createdBy: by, createdAt: at, comment, category }) => ({ id, by, at, about: comment || category }));
+}
+
+/** A client that names nothing beside it could ask nobody. */
+function demandNoTwin(call: Call, found: FoundExpense, after?: Expense): void {
+  const { beside } = call.input;
+  if (Array.isArray(beside)) demandNoUnseenTwin(newTwins(call, found, after), beside, "Такой же расход уже записан");
+}
+
+export function addExpense(author: Call, found: FoundExpense): void {
   const { city, record } = found;
   const note = { action: "expense.create" };
+  demandNoTwin(author, found);
   demandMoneyUnlocked(city, record.date);
   expensesOf(city).push(record);
   expenseTrail.created(author, found, note);
@@ -62,7 +88,7 @@ export function addExpense(author: Author, found: FoundExpense): void {
 }
 
 /** Texts and files may still change on a locked date. False when the record already was so. */
-export function changeExpense(author: Author, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
+export function changeExpense(author: Call, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
   const { city, record } = found;
   const before = { ...record };
   const after = { ...record, ...next };
@@ -70,6 +96,7 @@ export function changeExpense(author: Author, found: FoundExpense, note: AuditNo
   if (after.amount !== record.amount || after.date !== record.date || after.approval !== record.approval) {
     for (const date of dates) demandMoneyUnlocked(city, date);
   }
+  demandNoTwin(author, found, after);
   const hasChanged = expenseTrail.changed(author, found, note, () => {
     Object.assign(record, next);
     if (record.approval === "pending") record.decided = undefined;
@@ -80,7 +107,7 @@ export function changeExpense(author: Author, found: FoundExpense, note: AuditNo
 }
 
 /** "pending" takes a decision back. A repeat changes nothing, and keeps the first approver's name. */
-export function decideExpense(author: Author, found: FoundExpense, approval: Expense["approval"]): boolean {
+export function decideExpense(author: Call, found: FoundExpense, approval: Expense["approval"]): boolean {
   if (found.record.approval === approval) return false;
   const decided = { by: author.account.fullName, at: author.world.now() };
   return changeExpense(author, found, { action: "expense.approval" }, { approval, decided });
@@ -97,10 +124,11 @@ export function deleteExpense(author: Author, found: FoundExpense, reason: strin
 }
 
 /** Takes a deletion back. Files and the approval are as they were. */
-export function restoreExpense(author: Author, found: FoundExpense, reason: string): void {
+export function restoreExpense(author: Call, found: FoundExpense, reason: string): void {
   const { city, record } = found;
   const note = { action: "expense.restore", reason };
   demandMoneyUnlocked(city, record.date);
+  demandNoTwin(author, found);
   record.deleted = undefined;
   expenseTrail.created(author, found, note);
   touchDays(author, found, [record.date], note);

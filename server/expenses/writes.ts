@@ -5,7 +5,6 @@ import {
   decidedFacts,
   EXPENSE_FIELDS,
   EXPENSE_KINDS,
-  isSameSpending,
   MAX_CATEGORY_LENGTH,
   MAX_COMMENT_LENGTH,
   ZERO_AMOUNT,
@@ -19,7 +18,6 @@ import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
-import { demandNoUnseenTwin } from "../ground/twins";
 import type { City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
@@ -62,15 +60,6 @@ function demandAsShown(call: Call, found: FoundExpense, wanted: Partial<ExpenseF
     item: expenseReply(found).item,
     ...expenseTrail.lastChange(call, record.id),
   });
-}
-
-/** A client that names nothing beside it could ask nobody. */
-function demandNoTwin({ input: { beside } }: Call, { city, record }: FoundExpense): void {
-  if (!Array.isArray(beside)) return;
-  const twins = listedExpenses(city)
-    .filter((known) => known.id !== record.id && isSameSpending(known, record))
-    .map(({ id, createdBy: by, createdAt: at }) => ({ id, by, at }));
-  demandNoUnseenTwin(twins, beside, "Такой же расход уже записан");
 }
 
 /** A client may send the whole record. Of one that names in `before` what the person has changed, the rest is no change. */
@@ -119,7 +108,6 @@ export const writeRoutes = [
         approval: "pending",
         files: [],
       };
-      demandNoTwin(call, { city, record });
       addExpense(call, { city, record });
       return expenseReply({ city, record });
     },
@@ -134,8 +122,6 @@ export const writeRoutes = [
       demandAsShown(call, found, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       const after = { ...next, approval: approvalAfter(before, next) };
-      // Rejected, it counted nowhere, and somebody may have entered it anew.
-      if (before.approval === "rejected") demandNoTwin(call, { ...found, record: { ...before, ...after } });
       changeExpense(call, found, { action: "expense.update", reason }, after);
       return expenseReply(found, before);
     },

@@ -1,5 +1,6 @@
 // The one log of business changes. History and undo are read from it, so it must hold what cannot be found out later.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { isRecord } from "../../lib/parse";
 import type { Call } from "./call";
 import { movedFields } from "./conflict";
 import { type StoredFile, storeFile } from "./files";
@@ -84,6 +85,11 @@ interface AuditedKind<Item> {
 /** Oldest first. */
 export const auditLog = worldRecords((): AuditEvent[] => []);
 
+/** By the log's name of the field or the form's: sums are logged in minor units. */
+function hasChanged({ before = {}, after = {} }: AuditEvent, field: string): boolean {
+  return [field, `${field}Minor`].some((key) => !isCanonicallyEqual(before[key] ?? null, after[key] ?? null));
+}
+
 /** Declared once per kind of record. Each of its calls leaves one event and raises the live cursor. */
 export function auditTrail<Item>({ entity, entityType = entity, right, unlogged = [], describe }: AuditedKind<Item>) {
   keepByName(right);
@@ -112,16 +118,23 @@ export function auditTrail<Item>({ entity, entityType = entity, right, unlogged 
   return {
     /**
      * Who changed a record last, when, and what has moved since the caller saw it: for the `conflict` of whoever was overtaken.
-     * `partOf` names what of its fields counts, where several people work on one record.
+     * Where the call names in `before` what its person has changed, that is what counts: a third one may have changed another
+     * field since. `partOf` names it where several people work on one record.
      */
     lastChange(call: Call, id: string | number, partOf?: (fields: Body) => unknown): Body {
       const isIt = (each: AuditEvent) => each.entity === entity && each.entityId === String(id);
       const hasMoved = ({ before = {}, after = {} }: AuditEvent) =>
         !partOf || !isCanonicallyEqual(partOf(before) ?? null, partOf(after) ?? null);
       const events = auditLog(call.world).filter((each) => isIt(each) && hasMoved(each));
-      const event = events.at(-1);
+      const { before } = call.input;
+      const touched = isRecord(before) ? Object.keys(before) : [];
+      const place = events.findLastIndex((each) => touched.some((field) => hasChanged(each, field)));
+      const [known, later] = place < 0 ? [events, []] : [events.slice(0, place + 1), events.slice(place + 1)];
+      const event = known.at(-1);
       if (!event) return {};
-      const moved = !partOf && event.right(call.account) ? movedFields(events, call) : [];
+      const moved = (!partOf && event.right(call.account) ? movedFields(known, call) : []).filter(
+        ({ field }) => !later.some((each) => hasChanged(each, field)),
+      );
       return { changedBy: event.actor.fullName, changedAt: event.ts, ...(moved.length && { moved }) };
     },
     /** The record as its next event would hold it. */

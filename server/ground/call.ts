@@ -24,3 +24,8 @@ export function callOf(http: Http, body: Body = {}): RequestCall {
   const input = { ...http.req.query(), ...body, ...http.req.param() };
   return { world, account, source: "crm", input, body, session, http, chain: NO_CHAIN };
 }
+
+/** What a device sends without a network arrives late, and says how long it has waited. */
+export function sentAt({ world, http }: RequestCall): number {
+  return world.now() - Math.max(0, Number(http.req.header("X-Tarkel-Waited-Ms")) || 0);
+}

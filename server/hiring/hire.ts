@@ -1,12 +1,12 @@
 // A held interview becomes an employee's card, and its first day a row of the day plan.
 import { asText } from "../../lib/parse";
-import { employeeIdOf } from "../day-plan/actual";
 import type { Offer } from "../day-plan/sources";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
 import { type Author, type City, calendarDateOf, cardOfPerson, type Employee } from "../ground/world";
+import { employeeIdOf } from "../pay/day-people";
 import { peekDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { type InCity, type Interview, interviewsOf } from "./records";

@@ -8,13 +8,14 @@ import type { Call } from "../ground/call";
 import { readDate, readText, readWhole } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
 import { pageOf } from "../ground/paging";
+import { twinsView } from "../ground/twins";
 import type { Account, World } from "../ground/world";
 import { leasesOf } from "./centre";
 import { actorName, cityOf, eventView, labelOfEntity, readableEvents } from "./events";
 import { changedFields, rowLabel, valueText } from "./fields";
 import { baselineFor, reviewedEvent, reviewUnder, reviewView, statusOf } from "./reviews";
 import { decidesCases, submitsReviews } from "./rights";
-import { isUndoable } from "./undo";
+import { isUndoable, twinsAfterUndo } from "./undo";
 
 const PAGE = { usual: 100, most: 500 };
 
@@ -115,9 +116,11 @@ function capabilitiesOf(account: Account): AuditCapabilities {
 function stateOf(call: Call, event: AuditEvent) {
   const reviewed = reviewedEvent(call.world, event);
   const review = reviewUnder(call.world, reviewed.key);
+  const available = decidesCases(call.account) && isUndoable(call, event);
+  const twins = available ? twinsView(twinsAfterUndo(call, event)) : [];
   return {
     ...(review && { review: reviewView(call.world, review, statusOf(reviewed.finding, review)) }),
-    undo: { available: decidesCases(call.account) && isUndoable(call, event) },
+    undo: { available, ...(twins.length && { twins }) },
     _offlineCurrent: baselineFor(call, reviewed),
   };
 }

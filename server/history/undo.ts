@@ -7,6 +7,7 @@ import { readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { demandInUse } from "../ground/rights";
+import type { Twin } from "../ground/twins";
 import type { World } from "../ground/world";
 import { cityOf } from "./events";
 import { type Undoable, undoableOf } from "./undoable";
@@ -63,6 +64,11 @@ export function isUndoable(call: Call, event: AuditEvent): boolean {
     if (error instanceof Refusal) return false;
     throw error;
   }
+}
+
+/** The equal records beside which it would bring the event's own back: somebody may have entered it anew. */
+export function twinsAfterUndo(call: Call, event: AuditEvent): Twin[] {
+  return undoableOf(call.world, event)?.twins?.(call, changesOf(event)) ?? [];
 }
 
 export function undo(call: RequestCall, event: AuditEvent): AuditUndoReply {

@@ -5,12 +5,13 @@ import { saveAccess } from "../access/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
-import { changeExpense, expenseTrail, restoreExpense } from "../expenses/trail";
+import { changeExpense, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
 import { approvalAfter } from "../expenses/writes";
 import type { AuditEvent } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
 import { demand, isAdministrator } from "../ground/rights";
+import type { Twin } from "../ground/twins";
 import type { City, World } from "../ground/world";
 import { demandOpen as demandInventoryOpen } from "../inventory/access";
 import { changeItem, saveSerial } from "../inventory/item-writes";
@@ -34,6 +35,8 @@ export interface Undoable {
   /** Refuses what the record's own write would refuse. */
   demand(call: Call): void;
   restore(call: RequestCall, fields: Body, reason: string): void;
+  /** What it would then stand beside, and say the same as. */
+  twins?(call: Call, fields: Body): Twin[];
 }
 
 interface Logged {
@@ -100,24 +103,23 @@ function expense({ city, event }: Logged): Undoable | undefined {
   const isDeletion = event.action === "expense.delete";
   if (!record || Boolean(record.deleted) !== isDeletion) return undefined;
   const found = { city, record };
+  function changesIn(fields: Body): Partial<Expense> {
+    const next: Partial<Expense> = isDeletion ? {} : bodyOf(fields);
+    // An approval that has come since was given for the sum and the date that go now.
+    return { ...next, approval: next.approval ?? approvalAfter(found.record, { ...found.record, ...next }) };
+  }
   return {
     fields: expenseTrail.fieldsOf(found),
+    twins: (call, fields) => newTwins(call, found, { ...found.record, ...changesIn(fields) }),
     demand() {
       for (const side of [event.before, event.after]) if (side) demandMoneyUnlocked(city, asText(side.date));
     },
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
-      const next: Partial<Expense> = bodyOf(fields);
-      // An approval that has come since was given for the sum and the date that go now.
-      const { approval = approvalAfter(record, { ...record, ...next }) } = next;
-      const isDecided = next.approval && next.approval !== "pending";
+      const isDecided = ["approved", "rejected"].includes(asText(fields.approval));
       const decided = { by: call.account.fullName, at: call.world.now() };
-      changeExpense(
-        call,
-        found,
-        { action: event.action, reason },
-        { ...next, approval, ...(isDecided && { decided }) },
-      );
+      const next = { ...changesIn(fields), ...(isDecided && { decided }) };
+      changeExpense(call, found, { action: event.action, reason }, next);
     },
   };
 }

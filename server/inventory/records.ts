@@ -7,7 +7,6 @@ import type {
   StockStatus,
 } from "../../contracts/inventory";
 import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
-import type { RequestCall } from "../ground/call";
 import type { StoredFile } from "../ground/files";
 import { cityRecords } from "../ground/records";
 import type { City, World } from "../ground/world";
@@ -130,11 +129,6 @@ export function heldUnits(world: World, employeeId: string): Unit[] {
 /** A stock-take of the month's last night is that month's: counted as the next one's, it would take the place of that. */
 export function currentMonth({ world, timezone }: City, at = world.now()): string {
   return cityOperationalDateIso(timezone, new Date(at)).slice(0, 7);
-}
-
-/** What a device sends without a network arrives late, and says how long it has waited. */
-export function sentAt({ world, http }: RequestCall): number {
-  return world.now() - Math.max(0, Number(http.req.header("X-Tarkel-Waited-Ms")) || 0);
 }
 
 /** "YYYY-MM-DD HH:MM:SS" as the city's clocks show it. */

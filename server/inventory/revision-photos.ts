@@ -3,7 +3,7 @@ import type { InventoryBaseline, RevisionPhoto, RevisionPhotosReply } from "../.
 import { photoMime } from "../../lib/domain/photo-mime";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import type { Call, RequestCall } from "../ground/call";
+import { type Call, type RequestCall, sentAt } from "../ground/call";
 import { readMonth } from "../ground/fields";
 import { fileFacts, fileResponse, MEGABYTE, readUpload, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
@@ -14,7 +14,7 @@ import { isManagement, namedCity, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { binariesOf } from "./binaries";
-import { type AuditPhoto, currentMonth, inventoryOf, openRevision, sentAt } from "./records";
+import { type AuditPhoto, currentMonth, inventoryOf, openRevision } from "./records";
 import { mayWrite } from "./stock";
 
 const PATH = "/api/inventory-audit/files";

@@ -4,7 +4,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { sumOf } from "../../lib/domain/money";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { type AuditEvent, auditLog, auditTrail } from "../ground/audit";
-import type { Call, RequestCall } from "../ground/call";
+import { type Call, type RequestCall, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -27,7 +27,6 @@ import {
   type Line,
   openRevision,
   type Revision,
-  sentAt,
   stockOf,
 } from "./records";
 import {

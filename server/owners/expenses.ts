@@ -51,12 +51,12 @@ function receiptsOf({ files }: DirectorExpense): ReceiptCollection {
   return { items, count: items.length, missing: 0 };
 }
 
-/** Of other partners: one's own repeat is known by its key. */
-function twinsOf({ world, account }: Call, { date, amount, comment }: ReturnType<typeof readExpense>) {
-  return directorExpensesOf(world).filter((known) => {
-    const isEqual = known.date === date && known.amount === amount && known.comment === comment;
-    return isEqual && !known.voided && known.by !== account.fullName;
-  });
+/** Of other partners, who say the same in their own words: one's own repeat is known by its key. */
+function twinsOf({ world, account }: Call, { date, amount }: ReturnType<typeof readExpense>) {
+  return directorExpensesOf(world)
+    .filter((known) => known.date === date && known.amount === amount)
+    .filter((known) => !known.voided && known.by !== account.fullName)
+    .map(({ id, by, at, comment: about }) => ({ id, by, at, about }));
 }
 
 /** A link that a person follows, as against a script's request. */

@@ -1,4 +1,5 @@
 // One day, shared out among its people. Their pay adds up to the day's salaries, bonuses and referrals exactly.
+import type { WorkShiftFields } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { shiftHours } from "../../lib/domain/salary";
 import type { City } from "../ground/world";
@@ -26,6 +27,11 @@ export function personNamed(city: City, employeeId: string, typed: string): Pers
   if (employeeId || !name) return { employeeId, name };
   const [card, namesake] = city.employees.filter(({ fullName }) => nameKey(fullName) === nameKey(name));
   return { employeeId: card && !namesake ? card.id : "", name };
+}
+
+/** Whose shift it is; empty for somebody without a card. Nothing may go by the card's id on the shift alone. */
+export function employeeIdOf(city: City, { employee_id, employee_name }: WorkShiftFields): string {
+  return personNamed(city, employee_id, employee_name).employeeId;
 }
 
 /** Without postings and `payout`. A trainer or referrer has a row also without a shift of their own. */

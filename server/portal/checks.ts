@@ -77,8 +77,8 @@ function takeCheck(call: Call, cabinet: Cabinet): PortalCheckReceipt {
   if (known && known.check.entry?.amount !== amount) throw keyReused();
 
   function enter() {
-    const { day, time } = whenMade(call, cabinet);
-    const check = recordCheck(call, day, asPhotographer(employee), amount, "manual", time);
+    const { day, moment } = whenMade(call, cabinet);
+    const check = recordCheck(call, day, asPhotographer(employee), amount, "manual", moment);
     check.entry = { clientKey, amount, receivedAt: call.world.now() };
     enteredChecks(city).set(slot, { day, check });
     return { day, check };

@@ -19,7 +19,7 @@ export function decisionOf({ city, plan, day }: PlannedDay): NetworkCityRow["dec
   const shifts = day.closedWith ? [] : liveShifts(day);
   const planned = day.closedWith ? [] : activeRows(plan).filter(({ start }) => since(start) >= 0);
 
-  // Somebody without an employee's card cannot be found among the shifts.
+  // A newcomer without a card may be written down on the shift under another name than in the plan.
   const missing = planned.filter(
     (row) => row.employeeId && !shiftsOfRow(day, row).some((shift) => hasStarted(day, shift)),
   );

@@ -2,6 +2,7 @@
 // stays there, and with it the checks that they take.
 import type { DueWork } from "../ground/due-work";
 import type { City, World } from "../ground/world";
+import { employeeIdOf } from "../pay/day-people";
 import { hasEnded, runningDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { accountsOf } from "./access";
@@ -9,7 +10,7 @@ import type { Card } from "./cards";
 
 function isAtWork(city: City, employeeId: string): boolean {
   const day = runningDay(city.world, city);
-  const own = liveShifts(day).filter(({ fields }) => fields.employee_id === employeeId && fields.start_time);
+  const own = liveShifts(day).filter(({ fields }) => employeeIdOf(city, fields) === employeeId && fields.start_time);
   return own.some((shift) => !hasEnded(day, shift));
 }
 

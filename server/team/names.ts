@@ -4,6 +4,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { raiseCursor } from "../ground/live-cursor";
 import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
+import { placesBeside } from "../pay/people";
 import { divideSharedPayouts } from "../payroll/namesakes";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
@@ -13,6 +14,7 @@ import { daysOpened } from "../workday/days";
 import type { Day } from "../workday/records";
 import { storeShiftFields } from "../workday/shift-fields";
 import { accountsOf } from "./access";
+import { mainIdOf } from "./aliases";
 import type { Card } from "./cards";
 
 type IsTheirs = (employeeId: string, name: string) => boolean;
@@ -60,6 +62,29 @@ function signRecords(city: City, id: string, fullName: string): void {
 export function bindTypedName(city: City, name: string): void {
   const card = city.employees.find(({ fullName }) => nameKey(fullName) === nameKey(name));
   if (card) signRecords(city, card.id, card.fullName);
+}
+
+/**
+ * Whether somebody else is known by that name where this person works or has worked. Whoever took it would have what stands there
+ * without a card: shifts, payouts, bookings.
+ */
+export function isOthersName({ city, employee }: Card, fullName: string): boolean {
+  const { world } = city;
+  const isOthers = (id: string, name: string) =>
+    nameKey(name) === nameKey(fullName) && mainIdOf(world, id) !== employee.id;
+  const home = world.cities.filter(({ employees }) => employees.includes(employee));
+  return [city, ...home, ...placesBeside(city, employee.id)].some(
+    (place) =>
+      [...place.employees, ...seededPeople(place)].some((other) => isOthers(other.id, other.fullName)) ||
+      [...knownPayouts(place), ...knownSlots(place)].some((known) => isOthers(known.employeeId, known.name)) ||
+      daysOpened(place).some(({ shifts }) =>
+        shifts.some(
+          ({ fields }) =>
+            isOthers(fields.employee_id, fields.employee_name) ||
+            isOthers(fields.trainee_employee_id, fields.trainee_name),
+        ),
+      ),
+  );
 }
 
 export function rename(card: Card, fullName: string): void {

@@ -1,13 +1,13 @@
 // The days that name a person, in every city where they have worked.
 import type { World } from "../ground/world";
-import { personNamed } from "../pay/day-people";
+import { employeeIdOf, personNamed } from "../pay/day-people";
 import { sharedOutOn } from "../pay/kept-days";
 import { seededDates, seededPeople } from "../seed/history";
 import { daysOpened, openedDay, peekDay } from "../workday/days";
 import type { Day, Shift } from "../workday/records";
 
 export function isShiftOf({ city }: Day, { fields }: Shift, id: string): boolean {
-  return personNamed(city, fields.employee_id, fields.employee_name).employeeId === id;
+  return employeeIdOf(city, fields) === id;
 }
 
 /** As its photographer, its trainer or the one who referred them. */

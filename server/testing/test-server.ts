@@ -32,6 +32,8 @@ export interface DeliveredCheck {
   amount: number;
   city?: string;
   source?: string;
+  /** When the sale was, if it is older than its check. */
+  madeAt?: number;
 }
 
 export type TestServer = ReturnType<typeof createTestServer>;
@@ -77,12 +79,13 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
   }
 
   /** A photographer's check arrives from a messenger bot, now. */
-  function deliverCheck({ employee, amount, city: code, source = "telegram" }: DeliveredCheck) {
+  function deliverCheck({ employee, amount, city: code, source = "telegram", madeAt }: DeliveredCheck) {
     if (!workday) throw new Error("test server: the workday did not load");
     const [{ recordCheck }, { runningDay }] = workday;
     const { city, sender } = senderNamed(employee, code);
     const id = world.accounts.find(({ employeeId }) => employeeId === sender.employeeId)?.id ?? 0;
-    return recordCheck({ world, account: { id, ...sender }, source }, runningDay(world, city), sender, amount, source);
+    const author = { world, account: { id, ...sender }, source };
+    return recordCheck(author, runningDay(world, city), sender, amount, source, madeAt);
   }
 
   /** The bot's message has come, but no check was made of it: the city's managers get an alert. */

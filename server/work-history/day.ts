@@ -4,7 +4,7 @@ import type { Period } from "../../lib/domain/calendar";
 import { commissionMinor } from "../../lib/domain/salary";
 import { type City, utcTime } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import { type PersonDay, personNamed } from "../pay/day-people";
+import { employeeIdOf, type PersonDay } from "../pay/day-people";
 import { noFigures } from "../pay/payout";
 import { daysOfEmployee } from "../pay/people";
 import { duelPostingsOf } from "../pay/postings";
@@ -28,7 +28,7 @@ export function datesOf(city: City, id: string, { from, to }: Period): string[] 
 }
 
 function ownShifts({ city, shifts }: Day, id: string): Shift[] {
-  return shifts.filter(({ fields }) => personNamed(city, fields.employee_id, fields.employee_name).employeeId === id);
+  return shifts.filter(({ fields }) => employeeIdOf(city, fields) === id);
 }
 
 /** Also a day whose only shift was cancelled, or on which the person only earned through somebody else. */

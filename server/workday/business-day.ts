@@ -25,7 +25,7 @@ import { workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { blankShiftFields, type Day, liveShifts } from "./records";
-import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
+import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
 
@@ -123,7 +123,7 @@ function commit(author: Author, day: Day, body: Body): void {
     if (!shift) createShift(author, day, fields);
     else if (!isCanonicallyEqual(fields, shift.fields)) {
       shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit" }, () =>
-        storeShiftFields(day, shift, fields),
+        storeTypedFields(day, shift, fields, author.world.now()),
       );
       announceShift(author, day, shift);
     }

@@ -1,4 +1,4 @@
-// A manager corrects or deletes a recorded check. The shift's takings follow by the difference.
+// A manager corrects or deletes a recorded check.
 import { asText } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -12,7 +12,7 @@ import { annulment, dayById, demandOpen, liveShift, money, recordEvent } from ".
 import { announceDeletedCheck } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import type { Check, Day } from "./records";
-import { storeShiftFields } from "./shift-fields";
+import { withTakings } from "./shift-fields";
 import { checkTrail } from "./trails";
 
 const CHECK_NOT_FOUND = "Чек не найден";
@@ -39,19 +39,14 @@ function demandAsSeen(call: RequestCall, day: Day): void {
   }
 }
 
-/** Takings that somebody has lowered by hand may be less than the check. */
-function moveTakings(day: Day, check: Check, difference: number): void {
-  const shift = liveShift(day, check.shiftId);
-  storeShiftFields(day, shift, { ...shift.fields, revenue: Math.max(0, shift.fields.revenue + difference) });
-}
-
 export function editCheck(author: Author, day: Day, check: Check, amount: number, reason: string): void {
   const { amount: prev, employeeName: employee } = check;
   if (amount === prev) return;
   const summary = `чек ${money(day, prev)} → ${money(day, amount)} — ${employee}`;
   checkTrail.changed(author, { day, check }, { action: "check.edit", reason, summary }, () => {
-    moveTakings(day, check, amount - prev);
-    check.amount = amount;
+    withTakings(day, liveShift(day, check.shiftId), () => {
+      check.amount = amount;
+    });
     check.wasCorrected = true;
   });
   recordEvent(author, day, { kind: "check_edited", employee, amount, prev });
@@ -61,8 +56,9 @@ function deleteCheck(author: Author, day: Day, check: Check, reason: string): vo
   const { amount, employeeName: employee } = check;
   const summary = `удалён чек ${money(day, amount)} — ${employee}`;
   checkTrail.removed(author, { day, check }, { action: "check.delete", reason, summary }, () => {
-    moveTakings(day, check, -amount);
-    check.voided = annulment(author, reason);
+    withTakings(day, liveShift(day, check.shiftId), () => {
+      check.voided = annulment(author, reason);
+    });
   });
   recordEvent(author, day, { kind: "check_deleted", employee, amount, prev: amount });
   announceDeletedCheck(author, day, check, reason);

@@ -8,7 +8,7 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
-import { dayOf, timeOnDay } from "./days";
+import { dayOf, momentOfEvent } from "./days";
 import type { GuardedCheck } from "./records";
 import { seedGuardedChecks } from "./seed/incidents";
 
@@ -49,8 +49,8 @@ function blockSender(city: City, { identity: sender }: GuardedCheck, until: stri
 function approve(author: Author, city: City, event: GuardedCheck): void {
   const sender = { employeeId: event.employeeId, fullName: event.employeeName || event.identityDisplay };
   const day = dayOf(city, event.businessDate);
-  const time = timeOnDay(day, event.sourceEventAt);
-  event.canonicalCheckId = recordCheck(author, day, sender, event.amount, event.channel, time).id;
+  const madeAt = momentOfEvent(day, event.sourceEventAt);
+  event.canonicalCheckId = recordCheck(author, day, sender, event.amount, event.channel, madeAt).id;
 }
 
 function decide(author: Author, city: City, event: GuardedCheck, body: Body): void {

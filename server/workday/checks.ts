@@ -28,7 +28,7 @@ import {
   orphanedChecks,
   type Shift,
 } from "./records";
-import { storeShiftFields } from "./shift-fields";
+import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { checkTrail } from "./trails";
 
@@ -52,15 +52,19 @@ function recordOnShift(
   shift: Shift,
   amount: number,
   source: string,
-  time = cityTime(author.world, day.city),
+  madeAt = author.world.now(),
 ): Check {
   // The feed puts the author's name before the summary.
   const isOwn = author.account.fullName === nameOf(shift);
   const summary = isOwn ? `чек ${money(day, amount)}` : `чек ${money(day, amount)} — ${nameOf(shift)}`;
   const note = { action: "check.create", summary };
   const { check } = checkTrail.created(author, day, note, () => {
-    storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
-    const check = addCheck(day, shift, { amount, source, time });
+    const check = withTakings(day, shift, () => {
+      const added = addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city, madeAt) });
+      const { typedTakings: typed } = shift;
+      if (typed && madeAt <= typed.at) typed.covers.set(added.id, 0);
+      return added;
+    });
     check.storedAt = author.world.now();
     return { day, check };
   });
@@ -96,9 +100,10 @@ export function recordCheck(
   person: Photographer,
   amount: number,
   source: string,
-  time = cityTime(author.world, day.city),
+  madeAt = author.world.now(),
 ): Check {
   demandOpen(day);
+  const time = cityTime(author.world, day.city, madeAt);
   let shift = shiftAt(day, shiftsOf(day, person), time);
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
@@ -112,7 +117,7 @@ export function recordCheck(
       : { ...blankShiftFields(currencyCode), employee_name: person.fullName };
     shift = createShift(author, day, { ...fields, start_time: time });
   }
-  return recordOnShift(author, day, shift, amount, source, time);
+  return recordOnShift(author, day, shift, amount, source, madeAt);
 }
 
 export function checkItem({

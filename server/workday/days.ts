@@ -102,15 +102,14 @@ export function annulment({ world, account }: Author, reason: string): Annulment
   return { by: account.fullName, reason, at: world.now() };
 }
 
-export function cityTime(world: World, city: City): string {
-  return cityWallClock(city.timezone, new Date(world.now())).time;
+export function cityTime(world: World, city: City, moment = world.now()): string {
+  return cityWallClock(city.timezone, new Date(moment)).time;
 }
 
-/** The city's time of an event of that day, which is let in later; of any other the present time. */
-export function timeOnDay({ city, date }: Day, eventAt: string): string {
+/** The moment of an event of that day, which is let in later; of any other the present one. */
+export function momentOfEvent({ city, date }: Day, eventAt: string): number {
   const moment = new Date(eventAt);
-  const isOfDay = cityOperationalDateIso(city.timezone, moment) === date;
-  return isOfDay ? cityWallClock(city.timezone, moment).time : cityTime(city.world, city);
+  return cityOperationalDateIso(city.timezone, moment) === date ? moment.getTime() : city.world.now();
 }
 
 /** The moment of "HH:MM" on a business date, whose night lies on the next calendar day. */

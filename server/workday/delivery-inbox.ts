@@ -11,7 +11,7 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
-import { dayOf, peekDay, runningDay, timeOnDay } from "./days";
+import { dayOf, momentOfEvent, peekDay, runningDay } from "./days";
 import { deliveryFailed, deliveryKey } from "./notices";
 import type { Day, Delivery } from "./records";
 import { seedDeliveries } from "./seed/incidents";
@@ -70,8 +70,8 @@ function recordDelivery(author: Author, delivery: Delivery, day: Day, reason = "
   if (refusal) throw new Refusal(409, refusal);
   const sender = { employeeId: delivery.employeeId, fullName: delivery.employee };
   deliveryTrail.changed(author, { city: day.city, delivery }, { action: "check_delivery.record", reason }, () => {
-    const time = timeOnDay(day, delivery.eventAt);
-    delivery.checkId = recordCheck(author, day, sender, delivery.amount, delivery.source, time).id;
+    const madeAt = momentOfEvent(day, delivery.eventAt);
+    delivery.checkId = recordCheck(author, day, sender, delivery.amount, delivery.source, madeAt).id;
     delivery.recordedDate = day.date;
     delivery.status = "synced";
     delivery.attempts += 1;

@@ -127,9 +127,9 @@ test("a colleague's correction is a conflict; a closed day only refuses, so the 
   expect([body.code, body.conflict]).toEqual(["DAY_CLOSED", undefined]);
 });
 
-test("takings never fall below nothing", async () => {
+test("takings that were put right by hand do not fall again with the check that was wrong", async () => {
   const { remove, save, shift, takings } = await offlineDevice();
-  await save({ id: shift.id, revenue: 100, reason: "недостача" });
+  await save({ id: shift.id, revenue: shift.revenue - 1500, reason: "двойной чек" });
   await remove("двойной");
-  expect(await takings()).toBe(0);
+  expect(await takings()).toBe(shift.revenue - 1500);
 });

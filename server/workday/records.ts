@@ -31,12 +31,24 @@ export interface Sale {
   voided?: Annulment;
 }
 
+/** The total that somebody has typed as a shift's takings. */
+export interface TypedTakings {
+  amount: number;
+  at: number;
+  /** What each check that it contains came to at that time: 0 for one that was taken before and arrived later. */
+  covers: Map<string, number>;
+  /** The later checks of which somebody has said that they come on top. */
+  agreed?: string[];
+}
+
 export interface Shift {
   id: string;
   clientKey: string;
   fields: WorkShiftFields;
   /** The day's revision at the last change of the takings, and of any other field. */
   revisions: { takings: number; typed: number };
+  /** Absent while the takings are what the checks have made them. */
+  typedTakings?: TypedTakings;
   /** Units handed out, by product id. */
   issued: Map<string, number>;
   sales: Sale[];

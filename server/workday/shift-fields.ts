@@ -10,6 +10,7 @@ import { mainCardOf, mainIdOf } from "../team/aliases";
 import { latestFirst } from "./days";
 import { shiftPay } from "./finance";
 import { activeChecks, type Day, type Shift } from "./records";
+import { addedChecks, noteTypedTakings, takingsWith } from "./takings";
 
 const MAX_ROUTE_POINTS = 2;
 
@@ -115,12 +116,34 @@ export function storeShiftFields(day: Day, shift: Shift, fields: WorkShiftFields
   shift.fields = fields;
 }
 
+/** As a person has typed them, at that moment. */
+export function storeTypedFields(day: Day, shift: Shift, fields: WorkShiftFields, at: number): void {
+  const isNewTotal = fields.revenue !== shift.fields.revenue;
+  storeShiftFields(day, shift, fields);
+  if (isNewTotal) noteTypedTakings(day, shift, at);
+}
+
+/** Runs a change of the shift's checks, and has its takings follow. */
+export function withTakings<Result>(day: Day, shift: Shift, change: () => Result): Result {
+  const checksNow = () => sumOf(activeChecks(day, shift), ({ amount }) => amount);
+  const before = checksNow();
+  const result = change();
+  const { typedTakings: typed, fields } = shift;
+  const revenue = typed
+    ? takingsWith(typed, activeChecks(day, shift))
+    : Math.max(0, fields.revenue + checksNow() - before);
+  storeShiftFields(day, shift, { ...fields, revenue });
+  return result;
+}
+
 export function revisionOf({ revisions }: Shift): number {
   return Math.max(revisions.takings, revisions.typed);
 }
 
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
+  const added = addedChecks(day, shift);
+  const addedAmount = sumOf(added, ({ amount }) => amount);
   return {
     id: shift.id,
     client_key: shift.clientKey,
@@ -131,5 +154,13 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
+    added_to_typed: shift.typedTakings
+      ? {
+          typed: shift.fields.revenue - addedAmount,
+          count: added.length,
+          amount: addedAmount,
+          time: latestFirst(day, added)[0]?.time ?? "",
+        }
+      : null,
   };
 }

@@ -3,10 +3,11 @@ import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText } from "../../lib/parse";
 import { gameOfSave } from "../gamification/results";
-import type { Call } from "../ground/call";
+import { type Call, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { demandRevision, readReason, readRevision, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
 import { type Chain, NO_CHAIN } from "../ground/offline/chain";
 import { isApprover, isManagement } from "../ground/rights";
 import { write } from "../ground/route";
@@ -26,8 +27,15 @@ import { addonTotals } from "./finance";
 import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
-import { readShiftFields, revisionOf, shiftRecord, storeShiftFields, typedDifferences } from "./shift-fields";
+import { readShiftFields, revisionOf, shiftRecord, storeTypedFields, typedDifferences } from "./shift-fields";
+import { addedChecks, noteTypedTakings } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
+
+/** Of a save that may have waited on a device. */
+interface Circumstances {
+  chain: Chain;
+  typedAt: number;
+}
 
 /** An arriving check moves only the takings, so it stops nobody who changes something else. */
 function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
@@ -44,7 +52,15 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
   });
 }
 
-function updateShift(author: Author, day: Day, shift: Shift, body: Body, chain: Chain): Shift {
+/** Whoever saves nothing but the takings as they stand agrees to what came on top of the typed total. */
+function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
+  const added = addedChecks(day, shift).map(({ id }) => id);
+  if (!shift.typedTakings || !added.length) return;
+  shift.typedTakings.agreed = [...(shift.typedTakings.agreed ?? []), ...added];
+  raiseCursor(world, day.city);
+}
+
+function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
   const before = shift.fields;
   const fields = readShiftFields(day.city, body, before);
   const changes = typedDifferences(before, fields);
@@ -54,20 +70,32 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, chain: 
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (!changes.length) return shift;
+  if (!changes.length) {
+    if (body.revenue !== undefined) agreeToChecks(author, day, shift);
+    return shift;
+  }
   const note = {
     action: "work_day.shift_edit",
     reason,
     summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
   };
-  shiftTrail.changed(author, { day, shift }, note, () => storeShiftFields(day, shift, fields));
+  shiftTrail.changed(author, { day, shift }, note, () => storeTypedFields(day, shift, fields, typedAt));
   announceShift(author, day, shift);
   return shift;
 }
 
-export function createShift(author: Author, day: Day, fields: Shift["fields"], summary = "", clientKey = ""): Shift {
+export function createShift(
+  author: Author,
+  day: Day,
+  fields: Shift["fields"],
+  { summary = "", clientKey = "", typedAt = author.world.now() } = {},
+): Shift {
   const note = { action: "work_day.shift_create", summary };
-  const { shift } = shiftTrail.created(author, day, note, () => ({ day, shift: addShift(day, fields, clientKey) }));
+  const { shift } = shiftTrail.created(author, day, note, () => {
+    const added = addShift(day, fields, clientKey);
+    noteTypedTakings(day, added, typedAt);
+    return { day, shift: added };
+  });
   announceShift(author, day, shift);
   return shift;
 }
@@ -91,12 +119,18 @@ function savedRow(day: Day, body: Body): Shift | undefined {
     : liveShifts(day).find(({ clientKey }) => clientKey === asText(body.client_key));
 }
 
-export function saveShift(author: Author, day: Day, body: Body, chain = NO_CHAIN): Shift {
+export function saveShift(
+  author: Author,
+  day: Day,
+  body: Body,
+  { chain, typedAt }: Circumstances = { chain: NO_CHAIN, typedAt: author.world.now() },
+): Shift {
   const known = savedRow(day, body);
-  if (known) return updateShift(author, day, known, body, chain);
+  if (known) return updateShift(author, day, known, body, { chain, typedAt });
   const fields = readShiftFields(day.city, body, blankShiftFields(day.city.currencyCode));
   const summary = `добавлен выход «${nameOf({ fields })}»`;
-  return createShift(author, day, fields, summary, readText(body.client_key, "Ключ выхода"));
+  const clientKey = readText(body.client_key, "Ключ выхода");
+  return createShift(author, day, fields, { summary, clientKey, typedAt });
 }
 
 function dependenciesOf(day: Day, shift: Shift) {
@@ -198,7 +232,7 @@ export const shiftRoutes = [
     },
     apply(call, day): WorkShiftSaveReply {
       const takingsBefore = savedRow(day, call.input)?.fields.revenue ?? 0;
-      const shift = saveShift(call, day, call.input, call.chain);
+      const shift = saveShift(call, day, call.input, { chain: call.chain, typedAt: sentAt(call) });
       return { ok: true, shift: shiftRecord(day, shift), game: gameOfSave(day, shift, takingsBefore) };
     },
   }),

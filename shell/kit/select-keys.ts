@@ -4,18 +4,45 @@
 /** They move a closed list's choice, as does the first letter of an option. */
 const CHOOSING_KEYS = /^(Arrow(Up|Down|Left|Right)|Home|End|Page(Up|Down)|\S)$/u;
 
+const { userAgent } = navigator;
 /** Apple's systems open the list by these, and Safari lets no page open it. */
-const OPENING_KEYS = /Mac OS/.test(navigator.userAgent) ? ["ArrowUp", "ArrowDown"] : [];
+const OPENING_KEYS = /Mac OS/.test(userAgent) ? ["ArrowUp", "ArrowDown"] : [];
+
+/**
+ * These browsers choose what the keys stood on when Escape closes a list. They tell of the key only afterwards, but of a real
+ * choice at once, by a click on the list.
+ */
+const CHOOSES_ON_ESCAPE = /Chrome\//.test(userAgent) && !/Mac OS|Android/.test(userAgent);
+/** After any other end of a list that is not told of by a click. */
+const LONGEST_PRESS_MS = 1000;
+
+interface Choice {
+  list: HTMLSelectElement;
+  before: string;
+}
+
+/** The list that may stand open. */
+let opened: Choice | undefined;
+/** Nobody has heard yet of what was chosen. */
+let held: (Choice & { timer: ReturnType<typeof setTimeout> }) | undefined;
 
 /** A form is saved by its button, which may stand beside it. */
 function savesItself({ form }: HTMLSelectElement): boolean {
   return !Array.from(form?.elements ?? []).some((each) => "type" in each && each.type === "submit");
 }
 
+function noteOpening({ target }: Event): void {
+  opened = target instanceof HTMLSelectElement && !target.multiple ? { list: target, before: target.value } : undefined;
+}
+
 function onKey(event: KeyboardEvent): void {
   const { key, target, ctrlKey, metaKey, altKey } = event;
+  noteOpening(event);
   if (!(target instanceof HTMLSelectElement) || ctrlKey || metaKey || altKey || !CHOOSING_KEYS.test(key)) return;
-  if (target.multiple || OPENING_KEYS.includes(key) || !savesItself(target)) return;
+  if (target.multiple || OPENING_KEYS.includes(key) || !savesItself(target)) {
+    opened = undefined;
+    return;
+  }
   event.preventDefault();
   try {
     target.showPicker();
@@ -24,4 +51,26 @@ function onKey(event: KeyboardEvent): void {
   }
 }
 
+function hold(event: Event): void {
+  if (!event.isTrusted || event.target !== (held ?? opened)?.list) return;
+  event.stopImmediatePropagation();
+  if (opened) held = { ...opened, timer: setTimeout(release, LONGEST_PRESS_MS) };
+  opened = undefined;
+}
+
+function release(event?: Event): void {
+  if (!held) return;
+  const { list, before, timer } = held;
+  held = undefined;
+  clearTimeout(timer);
+  if (event instanceof KeyboardEvent && event.key === "Escape") list.value = before;
+  else for (const type of ["input", "change"]) list.dispatchEvent(new Event(type, { bubbles: true }));
+}
+
+if (CHOOSES_ON_ESCAPE) {
+  for (const type of ["click", "keydown", "keyup", "pointerdown", "focusout", "pagehide"])
+    addEventListener(type, release, true);
+  for (const type of ["input", "change"]) addEventListener(type, hold, true);
+}
+addEventListener("pointerdown", noteOpening, true);
 addEventListener("keydown", onKey, true);

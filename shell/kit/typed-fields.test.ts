@@ -106,6 +106,20 @@ test.each([
 });
 
 test.each([
+  ["Escape", "{ArrowDown}{Escape}", "Новый", []],
+  ["Enter", "{ArrowDown}{Enter}", "Не ответил", ["Не ответил"]],
+])("a list that is closed by %s has chosen nothing else", async (_, keys, ends, saved) => {
+  document.body.innerHTML = "<select><option>Новый<option>Не ответил<option>Отказ</select><button>Дальше</button>";
+  const [select] = document.getElementsByTagName("select");
+  const heard: unknown[] = [];
+  select?.addEventListener("change", () => heard.push(select.value));
+  select?.focus();
+  await userEvent.keyboard(`{ArrowDown}${keys}`);
+  await userEvent.tab();
+  expect([select?.value, heard]).toEqual([ends, saved]);
+});
+
+test.each([
   ["lacks the way to open a list", undefined],
   [
     "refuses to open it",

@@ -47,6 +47,18 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
   await me.press(`${row} [data-workday-takings=${choice}]`);
 }
 
+/** Whether a check on top of a typed total was in it. */
+async function answerForAddedChecks(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
+  const isInIt = me.chance(0.5);
+  const answer = me.seen(`${row} [data-workday-set-takings]${isInIt ? " ~ button" : ""}`);
+  const takings = Number(await answer.getAttribute("data-workday-set-takings"));
+  if (isInIt) me.means(() => takingsFact(world, id, takings), "#saveState");
+  await me.press(`${row} [data-workday-set-takings="${takings}"]`);
+  if (isInIt) await me.answer();
+}
+
 async function enterCheckForSomebody(me: Person): Promise<void> {
   await me.goTo("today");
   await me.press("[data-workday-manual-check-open]");
@@ -150,6 +162,18 @@ async function enterOwnCheck(me: Person): Promise<void> {
   await (me.chance(0.5) ? me.key("Enter") : me.press("#checkSubmit"));
 }
 
+/** The manager may have typed the day's total by the time it arrives. */
+async function enterOwnCheckInATunnel(me: Person): Promise<void> {
+  const network = me.page.context();
+  await network.setOffline(true);
+  try {
+    await enterOwnCheck(me);
+    await me.pause(4000, 12_000);
+  } finally {
+    await network.setOffline(false);
+  }
+}
+
 async function openTab(me: Person, tab: string, mark: string): Promise<void> {
   if (await me.seen(mark).isVisible()) return;
   await me.press("#portalNavToggle");
@@ -226,6 +250,7 @@ const OFFICE: Record<string, Action> = {
   "types takings": typeTakings,
   "types takings again": typeTakings,
   "answers whose takings hold": answerWhoseTakings,
+  "answers for added checks": answerForAddedChecks,
   "types a bonus": typeBonus,
   "hands out goods": handOutGoods,
   "enters a check for somebody": enterCheckForSomebody,
@@ -240,7 +265,12 @@ const OFFICE: Record<string, Action> = {
   "turns to another day": turnToAnotherDay,
 };
 
-const PHOTOGRAPHER = { "enters a check": enterOwnCheck, "corrects a check": correctOwnCheck, "sells goods": sellGoods };
+const PHOTOGRAPHER = {
+  "enters a check": enterOwnCheck,
+  "enters a check in a tunnel": enterOwnCheckInATunnel,
+  "corrects a check": correctOwnCheck,
+  "sells goods": sellGoods,
+};
 
 export const ACTIONS: Record<string, Record<string, Action>> = {
   manager: { ...OFFICE, "gives a task": giveTask },

@@ -10,6 +10,7 @@ import { knownPayouts } from "../../server/payroll/records";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../server/workday/records";
+import { takingsWith } from "../../server/workday/takings";
 import type { Note } from "./person";
 
 export type Facts = Record<string, unknown>;
@@ -42,10 +43,10 @@ function shiftById(world: World, id: string, factOf: (day: Day, shift: Shift) =>
 export const typedFact = (world: World, id: string, what: string, value: number): Facts =>
   shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, what)]: value }));
 
-/** Every check moves its shift's takings, so what was typed is told by the difference. */
+/** Checks go on moving the takings, so what was typed stands apart from them. The sum of the checks is no word of its own. */
 export const takingsFact = (world: World, id: string, takings: number): Facts =>
   shiftById(world, id, (day, shift) => ({
-    [shiftFact(day, shift, "takings besides checks")]: takings - checksIn(day, shift),
+    [shiftFact(day, shift, "typed takings")]: takings === checksIn(day, shift) ? 0 : takings,
   }));
 
 export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
@@ -71,7 +72,11 @@ export function factsOf(world: World): Facts {
     for (const { id, amount } of activeChecks(day)) count(sumFact("check", id, amount), isOwnSum(amount) ? 1 : amount);
     for (const shift of liveShifts(day)) {
       count(shiftFact(day, shift, "shifts"));
-      count(shiftFact(day, shift, "takings besides checks"), shift.fields.revenue - checksIn(day, shift));
+      const { typedTakings: typed, fields } = shift;
+      count(shiftFact(day, shift, "typed takings"), typed?.amount ?? fields.revenue - checksIn(day, shift));
+      // Some write of a check has left the takings behind.
+      const due = typed ? takingsWith(typed, activeChecks(day, shift)) : fields.revenue;
+      count(shiftFact(day, shift, "takings that are not due"), fields.revenue - due);
       count(shiftFact(day, shift, "bonus"), shift.fields.bonus);
       for (const [product, issued] of shift.issued)
         count(shiftFact(day, shift, `goods ${product} in the hands`), issued);

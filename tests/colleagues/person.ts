@@ -32,7 +32,7 @@ const WORDS = [
   ],
 ] as const;
 
-const LATE_REFUSAL = /отклонен|день закрыт|не отправлен/i;
+const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
 /** As the city's clocks show it. */
 export const dayTime = (now: number) => new Date(now).toLocaleTimeString("ru-RU", { timeZone: "Europe/Moscow" });
@@ -141,9 +141,9 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       await me.type(reason, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
     },
-    /** What waited may be refused while the person already does something else. */
+    /** What waited may be refused, or asked about, while the person already does something else. */
     async hearRefusal(): Promise<void> {
-      const dialogs = await me.page.locator("dialog[open]").allInnerTexts();
+      const dialogs = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
       const waiting = me.notes.findLast(({ told }) => told === "waits");
       if (waiting && LATE_REFUSAL.test([...(await messagesOf(me.page)), ...dialogs].join())) waiting.told = "refused";
     },
@@ -176,7 +176,10 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     async isSettled(): Promise<boolean> {
       const chip = seen("#pwaSyncChip");
       const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
-      if (/очеред|Синхронизация/.test(text)) return false;
+      // A card's draft is in no queue: it goes out, or asks, once the day has been read.
+      const day = seen("#saveState");
+      const state = (await day.isVisible()) ? await day.innerText().catch(() => "") : "";
+      if (/очеред|Синхронизация/.test(text) || /Черновик|Загрузка|Сохраня/.test(state)) return false;
       await me.hearRefusal();
       const isTold = !/Не отправлено|Ошибок/.test(text);
       for (const each of me.notes) if (isTold && each.told === "waits") each.told = "saved";

@@ -4,6 +4,7 @@ import { decidedFacts } from "../../../lib/domain/expenses";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
+import { sendBeside } from "../../../lib/screen/equal-record";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { recountApprovals } from "../badge";
 import type { Approvals } from "../context";
@@ -61,9 +62,17 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     return post(`${encodeURIComponent(item.id)}/approval`, body, [item], approval);
   }
 
+  /** What was rejected may have been entered anew. */
   function takeBack(item: QueueItem, decision: Decision): Promise<Outcome> {
-    const body = { approval: "pending", before: decision };
-    return post(`${encodeURIComponent(item.id)}/approval`, body, [item], "pending");
+    const question = {
+      textFor: (note: string) => `Такой же расход уже записан${note}. Вернуть и этот?`,
+      okLabel: "Вернуть и этот",
+      cancelLabel: "Не возвращать",
+    };
+    return sendBeside(host, question, (beside) => {
+      const body = { approval: "pending", before: decision, beside };
+      return post(`${encodeURIComponent(item.id)}/approval`, body, [item], "pending");
+    });
   }
 
   function succeeded(outcome: Outcome, failure: (message: string) => string): boolean {

@@ -6,7 +6,6 @@ import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { dottedDate } from "../../../lib/domain/dates";
 import { enteredOf } from "../../../lib/domain/expenses";
-import { brWhen } from "../../../lib/domain/moments";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -14,6 +13,7 @@ import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { fetchExpenses } from "../../../lib/net/expenses";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
+import { equalRecordNote } from "../../../lib/screen/equal-record";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { correctionOf, type Draft, differs, knownOf, rejectedTwin, type SentCreation, unseenTwins } from "./draft";
 
@@ -99,9 +99,8 @@ export function createEntryWriter(host: Host) {
     return decide(question, labels, "Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
   }
 
-  function meansAnother({ amount, date }: ExpenseFields, { by, at }: Record<string, unknown>): Promise<boolean> {
-    const author = by ? ` (${asText(by)}, ${brWhen(asText(at))})` : "";
-    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан${author}. Записать ещё один?`;
+  function meansAnother({ amount, date }: ExpenseFields, latest: Record<string, unknown>): Promise<boolean> {
+    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан${equalRecordNote(latest)}. Записать ещё один?`;
     const labels = { okLabel: "Записать ещё один", cancelLabel: "Не записывать" };
     return decide(question, labels, "Сохрани ещё раз и выбери, нужен ли второй такой же расход");
   }

@@ -96,7 +96,8 @@ export function bindReviewActions(
     const selected = isSelected ?? !before;
     // In the draft at once: whatever is entered while the command is on its way would bring the old choice back.
     if (selected !== before || controls.draftOf(photo.id)) controls.edit(photo.id, { selected });
-    if (selected === before) return controls.draw();
+    controls.draw();
+    if (selected === before) return;
     const body = () => {
       const decision = controls.decisionOn(photo);
       return { ...decision, rating: decision.rating ?? 0, selected, photoId: photo.id };

@@ -5,7 +5,8 @@ import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
-import { paint } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { HIRING_RULE_STAGES } from "../../../lib/domain/hiring-fields";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
@@ -30,8 +31,8 @@ function parseRules(reply: Reply): HiringRule[] {
   }));
 }
 
-function ruleHtml(stage: string, rule: HiringRule | undefined, disabled: boolean) {
-  return html`<div class="hiring-rule" data-rule-stage="${stage}">
+function ruleHtml(key: string, stage: string, rule: HiringRule | undefined, disabled: boolean) {
+  return html`<div class="hiring-rule" data-key="${key}" data-rule-stage="${stage}">
     <label class="hiring-rule-stage"><input class="check" type="checkbox"${marksHtml({ checked: rule?.enabled, disabled })}>
       <span class="chip tone-${leadTone(stage)}">${LEAD_STATUS_MAP[stage]?.label}</span></label>
     <span>застрял &gt;</span>
@@ -48,28 +49,29 @@ export function createRules(host: Host, saved: () => unknown) {
   const command = createCommand(host, { failure: "Ошибка" });
 
   function renderHiringRules(rules: HiringRule[] | undefined): void {
-    const disabled = isHiringOnly(host.state.profile) || !canWriteIn(host, host.city.code());
+    const city = host.city.code();
+    const disabled = isHiringOnly(host.state.profile) || !canWriteIn(host, city);
     const rowOf = (stage: string) =>
       ruleHtml(
+        `${city} ${stage}`,
         stage,
         rules?.findLast((rule) => rule.stage === stage),
         disabled,
       );
-    // Emptied first: equal rules must still take back what was typed into another row and not saved.
-    paint(hiringRules, html``);
-    if (rules) paint(hiringRules, html`${HIRING_RULE_STAGES.map(rowOf)}`);
+    patch(hiringRules, html`${rules && HIRING_RULE_STAGES.map(rowOf)}`);
   }
 
   const read = createRead(host, {
     url: () => withQuery("/api/hiring/rules", { city: host.city.code() }),
     parse: parseRules,
     paint: renderHiringRules,
-    onStatus: ({ failure }) => failure && paint(hiringRules, html`<p class="note">${failure.message}</p>`),
+    onStatus: ({ failure }) => failure && patch(hiringRules, html`<p class="note">${failure.message}</p>`),
     failure: "Ошибка",
   });
 
   async function save(stage: string, button: HTMLElement): Promise<unknown> {
-    const [tick, typedDays] = button.closest(".hiring-rule")?.querySelectorAll("input") ?? [];
+    const fields = [...(button.closest(".hiring-rule")?.querySelectorAll("input") ?? [])];
+    const [tick, typedDays] = fields;
     const city = host.city.code();
     const drawn = read.data?.findLast((rule) => rule.stage === stage);
     const mine = { days: Number.parseInt(typedDays?.value ?? "", 10) || USUAL_DAYS, enabled: tick?.checked === true };
@@ -77,6 +79,8 @@ export function createRules(host: Host, saved: () => unknown) {
     const outcome = await saveRow(host, { mine, seen }, ruleText, (rule) =>
       command.send({ path: "/api/hiring/rules", body: { city, stage, ...rule }, about: stage }),
     );
+    // Then the row follows the server.
+    if (!outcome) fields.forEach(showDrawnValue);
     if (!outcome) return read.reload();
     report(host, outcome, "Правило сохранено");
     if (outcome.kind !== "accepted" || city !== host.city.code()) return;

@@ -217,3 +217,24 @@ test("whoever closes a change that a colleague has closed meanwhile hears whose 
   find("#auditReviewSubmit").click();
   await expect.poll(() => toasts).toEqual(["Изменение уже закрыто · Причина — Слово коллеги · Глеб Зорвик"]);
 });
+
+test("undoing the deletion of an expense that was entered anew asks about that one first", async () => {
+  const server = startInProcess();
+  const manager = server.api("manager");
+  const expense = { city: "severogorsk", date: TEST_DATE, amount: 8000, category: "Аренда", comment: "Зал" };
+  const enter = async (comment: string) =>
+    (await manager.post<{ item: { id: string } }>("/api/expenses", { ...expense, comment })).body.item.id;
+  const id = await enter("Зал");
+  await manager.send("DELETE", `/api/expenses/${id}`, { reason: "не та дата" });
+  await enter("Зал, за июль");
+  const { toasts } = await mountScreen("history", "owner", { server });
+  const { events } = (await server.api("owner").get<AuditFeedReply>("/api/audit")).body;
+  const [deletion] = shownEvents(events.filter(({ action }) => action === "expense.delete"));
+  if (!deletion) throw new Error("the deletion is not in the log");
+  void globals.undoAuditChange(deletion);
+  await expect.poll(() => find("dialog[open]").textContent).toContain("«Зал, за июль»");
+  await userEvent.click(find("#confirmOkBtn"));
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
+  find("dialog[open] [data-dialog-cancel]").click();
+  await expect.poll(() => toasts).toContain("Изменение отменено, запись добавлена в журнал");
+});

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { ShownEvent } from "../../../lib/domain/audit/merge";
 import { tellEnding } from "../../../lib/screen/ending";
+import { equalRecordNote } from "../../../lib/screen/equal-record";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { EventWrites } from "./writes";
@@ -11,7 +12,12 @@ export function createUndo(host: Host, writes: EventWrites) {
 
   /** Answers whether the server itself has done it already. */
   return async function undo({ _rawEvents: saves }: ShownEvent): Promise<boolean> {
-    const question = "Отменить это изменение? Будет создана отдельная запись аудита.";
+    // An expense that was deleted or rejected may have been entered anew.
+    const twins = saves.flatMap(({ undo: { twins: equal = [] } }) => equal);
+    const [latest] = twins;
+    const question = latest
+      ? `Отменить это изменение? Такой же расход уже записан${equalRecordNote(latest)}. После отмены их будет два.`
+      : "Отменить это изменение? Будет создана отдельная запись аудита.";
     if (!(await host.confirm(question, { okLabel: "Отменить изменение", cancelLabel: "Не отменять" }))) return false;
     // Nobody has to say why, so dismissing this question goes on.
     const words = await host.prompt({
@@ -24,7 +30,7 @@ export function createUndo(host: Host, writes: EventWrites) {
     let queuedKey = "";
     // Newest first: each save is only undone while its own values still stand.
     for (const { id, action, entity, _offlineCurrent } of saves.toReversed()) {
-      const body = { auditId: id, reason };
+      const body = { auditId: id, reason, beside: twins.map((twin) => twin.id) };
       const slot = String(id);
       const key = keys.keyFor(slot, fingerprintOf(body));
       const isAccess = entity === "access_grant" || action.startsWith("access_grant.");

@@ -1,6 +1,7 @@
 // Finding the card that another screen means. When in doubt none opens: saving the wrong one would change a stranger.
 import type { Host } from "../../../contracts/host";
 import type { EmployeePrefill, RosterEmployee } from "../../../contracts/team";
+import { nameKey } from "../../../lib/domain/checks";
 import { accepted, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { parseRosterEmployee } from "../replies";
@@ -11,9 +12,8 @@ const LIMIT_MS = 12_000;
 const WRITTEN_FIELDS =
   "id full_name phone telegram vk_user_id level_code status hired_at birth_date doc_expiry has_avatar".split(" ");
 
-const nameKey = (name: unknown) => asText(name).trim().toLocaleLowerCase("ru");
 const named = (entries: readonly Entry[], name: string) =>
-  entries.filter((entry) => nameKey(name) && nameKey(entry.full_name) === nameKey(name));
+  entries.filter((entry) => nameKey(name) && nameKey(asText(entry.full_name)) === nameKey(name));
 
 /** A field that the reply lacks would be saved as empty. */
 function completeCard(entry: Entry, city: string): RosterEmployee {

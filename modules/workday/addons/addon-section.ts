@@ -25,7 +25,7 @@ export function stockOf(row: WorkdayRow, productId: string): AddonIssueStock {
 function issueRowHtml(product: AddonProduct, stock: AddonIssueStock, editable: boolean): Html {
   const step = (delta: number, label: string, mark: Html) =>
     editable &&
-    html`<button class="btn btn-sm btn-icon" type="button" data-addon-issue="${product.id}" data-addon-delta="${delta}" aria-label="${label}">${mark}</button>`;
+    html`<button class="btn btn-sm btn-icon" type="button" data-addon-issue="${product.id}" data-addon-delta="${delta}" aria-label="${label}"${delta < 0 && !stock.qty_issued && " disabled"}>${mark}</button>`;
   const [recommended, alert] = [product.recommended_price_minor, product.alert_price_minor].map(addonMoney);
   return html`<li class="addon-issue" data-key="${product.id}">
     <span class="addon-picture">${product.image_url ? html`<img src="${product.image_url}" alt="" loading="lazy">` : icon("package")}</span>

@@ -29,6 +29,13 @@ function shortfallOf(row: WorkdayRow): Shortfall[] {
   return short ? [{ row, takings, checks }] : [];
 }
 
+/** «Марья Ёлкина, 600 ₽»: by how much the takings of each are lower than the checks. */
+export function namedShortfalls(): string[] {
+  return state.rows
+    .flatMap(shortfallOf)
+    .map(({ row, takings, checks }) => `${row.employee}, ${globals.formatMoney(checks - takings)}`);
+}
+
 function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): Html {
   const [typed, total] = [takings, checks].map((amount) => globals.formatMoney(amount));
   return html`<li class="mismatch" data-key="${row.id}">

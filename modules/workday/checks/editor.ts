@@ -8,7 +8,7 @@ import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
 import { tellEnding } from "../../../lib/screen/ending";
 import { readMoney } from "../../../lib/screen/money-field";
-import { engine, host } from "../page";
+import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
 
@@ -27,6 +27,13 @@ async function queue(kind: typeof EDIT, correction: Correction, fields: object):
   return accepted({ response, reply: await host.transport.readJsonSafe(response) }, "Правка не подтверждена");
 }
 
+/** Typed takings hold what somebody has said, and do not follow a check that was in them. */
+function wordsOf(done: string, checkId: string): string {
+  const shiftId = state._dayChecksData?.items.find(({ id }) => String(id) === checkId)?.shiftId;
+  const row = state.rows.find(({ savedId }) => savedId !== null && String(savedId) === String(shiftId));
+  return row?._addedToTyped ? `${done}. Проверь сбор: его ввели вручную` : done;
+}
+
 async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   const { deleteCheckAdm = "", amount, employee = "" } = button.dataset;
   const correction = beginCorrection(deleteCheckAdm, asNumber(amount));
@@ -41,7 +48,7 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   try {
     const { clientKey } = await queue(DELETION, correction, decision);
     const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
-    void tellEnding(host, asText(clientKey), { done: "Чек удалён", waits });
+    void tellEnding(host, asText(clientKey), { done: wordsOf("Чек удалён", correction.id), waits });
   } catch (error) {
     host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
@@ -107,7 +114,7 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
     paint(editor, html`Сохраняю…`);
     const { clientKey } = await queue(EDIT, correction, fields);
     const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера";
-    void tellEnding(host, asText(clientKey), { done: "Чек исправлен", waits });
+    void tellEnding(host, asText(clientKey), { done: wordsOf("Чек исправлен", correction.id), waits });
   } catch (error) {
     if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {

@@ -35,6 +35,17 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
+test("the closing names whose takings are lower than their checks", async () => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  await mountScreen("today", "manager", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
+  await press("#confirmDialog[open] #confirmCancelBtn");
+});
+
 test.each([
   ["closed", "dropReply", ["Смена закрыта"]],
   ["closed", "cut", ["Смена не закрылась. Закрой её ещё раз"]],

@@ -2,6 +2,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
+import { isMovedByChecks } from "../added-checks";
 
 /** Takings are not among them: a shift can end without a sale. */
 export const REQUIRED_SHIFT_FIELDS = [
@@ -51,19 +52,39 @@ export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
   return meaningfulRows(rows).map(shiftToCommit);
 }
 
-/** What was typed into each shift that the server has; a check moves none of it. */
-export function typedPerShift(rows: readonly WorkdayRow[]): Map<string, string> {
-  const typedOf = (row: WorkdayRow) => ({ ...shiftToCommit(row), revenue: parseMoney(row.revenue) - row._checkTotal });
-  return new Map(rows.filter(({ savedId }) => savedId !== null).map((row) => [row.id, JSON.stringify(typedOf(row))]));
+interface TypedShift {
+  besideTakings: string;
+  takings: number;
+  checks: number;
+}
+
+/** What each shift is that the server has. */
+export function typedPerShift(rows: readonly WorkdayRow[]): Map<string, TypedShift> {
+  const typedOf = (row: WorkdayRow) => ({
+    besideTakings: JSON.stringify({ ...shiftToCommit(row), revenue: 0 }),
+    takings: parseMoney(row.revenue),
+    checks: row._checkTotal,
+  });
+  return new Map(rows.filter(({ savedId }) => savedId !== null).map((row) => [row.id, typedOf(row)]));
+}
+
+function isSameButForChecks(one: TypedShift | undefined, other: TypedShift | undefined): boolean {
+  if (!one || !other) return one === other;
+  const isOneWord = one.besideTakings === other.besideTakings;
+  return isOneWord && isMovedByChecks(other.takings - one.takings, other.checks - one.checks);
 }
 
 /** Whether somebody else has changed the shifts since. Those that were edited here meanwhile do not tell. */
-export function hasColleagueChanged(before: Map<string, string>, rows: readonly WorkdayRow[], since: number): boolean {
+export function hasColleagueChanged(
+  before: Map<string, TypedShift>,
+  rows: readonly WorkdayRow[],
+  since: number,
+): boolean {
   const isOwnEdit = (row: WorkdayRow) => row._unsynced || (row._savedAt ?? 0) >= since;
   const now = typedPerShift(rows);
   return (
     [...before.keys()].some((id) => !now.has(id)) ||
-    rows.some((row) => now.get(row.id) !== before.get(row.id) && !isOwnEdit(row))
+    rows.some((row) => !isSameButForChecks(before.get(row.id), now.get(row.id)) && !isOwnEdit(row))
   );
 }
 

@@ -7,6 +7,7 @@ import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
@@ -67,10 +68,16 @@ async function confirmUntrained(): Promise<boolean> {
 function confirmClosing(day: ChosenDay): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
+  if (!count) {
+    return host.confirm(
+      `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
+    );
+  }
+  const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
+  // They are paid by the takings, and not every manager can open the day again.
+  const shortfalls = namedShortfalls().join("; ");
   return host.confirm(
-    count
-      ? `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`
-      : `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
+    shortfalls ? `${question}\nРасхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.` : question,
   );
 }
 

@@ -37,16 +37,13 @@ export function eligibleRows(rows: readonly WorkdayRow[]): Map<string, WorkdayRo
   return eligible;
 }
 
-/** The point and the start tell two shifts of one photographer apart. The chosen shift stays chosen. */
+/** The point and the start tell two shifts of one photographer apart. */
 export function offerShifts({ choice }: CheckForm, shifts: ReadonlyMap<string, WorkdayRow>): void {
-  const chosen = choice.value;
   const options = [...shifts].map(([shiftId, row]) => {
     const label = [row.employee, row.location, row.startedAt].map((part) => part.trim()).filter(Boolean);
     return html`<option value="${shiftId}" data-i18n-skip>${label.join(" · ")}</option>`;
   });
-  if (paint(choice, html`<option value="">Выбери сотрудника</option>${options}`) && shifts.has(chosen)) {
-    choice.value = chosen;
-  }
+  paint(choice, html`<option value="">Выбери сотрудника</option>${options}`);
 }
 
 export function showOutcome({ hint }: CheckForm, state: string, text: string): void {

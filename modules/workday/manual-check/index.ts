@@ -176,8 +176,9 @@ export function createManualChecks(context: WorkdayContext) {
     renderManualCheck();
     try {
       const outcome = await sendCheck(check);
-      // Also in a form that has changed hands: left standing, the amount would invite a second check.
-      if ((!submission || submission === own) && view.amount.value === typed) view.amount.value = "";
+      // Also in a form that has changed hands: left standing, either would go into the next check, which is somebody else's.
+      if ((!submission || submission === own) && view.amount.value === typed)
+        view.amount.value = view.choice.value = "";
       if (!ownsForm()) return true;
       const money = formatMoney(host, check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);

@@ -1,5 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/domain/workday-row";
+import { addedToTyped } from "../added-checks";
 import { holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
@@ -42,6 +43,11 @@ function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolea
   return server !== undefined && row._identityEditPending === undefined && serverHolds(server, row, moneyClaims(row));
 }
 
+/** Whoever sends the takings as they stand agrees to the checks in them. */
+function hasYetToAgree(row: WorkdayRow, server: WorkdayRow): boolean {
+  return row._dirtyMoney?.revenue === true && addedToTyped(server, row._typedHere) !== undefined;
+}
+
 /** The server's shift is this row's own write whose answer was lost, and no amount typed since has moved there. */
 function isOwnUnansweredSave(row: WorkdayRow, server: WorkdayRow): boolean {
   const typed = moneyClaims(row);
@@ -77,8 +83,8 @@ export function keepOwnVersion(row: WorkdayRow, server: WorkdayRow): void {
 
 /** What is typed stays; the row only learns what it is now built on. */
 function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
-  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime } = server;
-  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime });
+  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped } = server;
+  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped });
   const isNewToRow = String(row.savedId) !== String(server.savedId);
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
     buildOn(row, server);
@@ -127,7 +133,8 @@ export function reconcileRows(
       return row.savedId === null || (row._unsynced && !isDeletedHere(row));
     }
     if (holdAgainstLateSave(row, shift)) return true;
-    if (!row._unsynced || isHeldByServer(row, shift)) refreshConfirmedRow(row, shift);
+    const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
+    if (isSettled) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;
   });

@@ -3,6 +3,7 @@
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { everyFieldOf } from "../../../lib/every-field";
+import { isMovedByChecks } from "../added-checks";
 import { hasLocalRouteDraft, moneyClaims } from "../row-codec/compare";
 import { contentOf } from "../row-codec/read-row";
 import { clampTime24 } from "../row-codec/time-text";
@@ -106,6 +107,8 @@ export function takingsInQuestion(row: WorkdayRow): TakingsQuestion | undefined 
   };
   // Under the checks may lie an own sum whose answer was lost.
   const known = [shown, ...(row._unansweredSaves ?? []).map(({ content }) => content)];
-  const isTheirs = known.some(({ revenue }) => parseMoney(revenue) + checks.amount === parseMoney(server.revenue));
+  const isTheirs = known.some(({ revenue }) =>
+    isMovedByChecks(parseMoney(server.revenue) - parseMoney(revenue), checks.amount),
+  );
   return { server, checks: isTheirs && checks.amount !== 0 ? checks : undefined };
 }

@@ -10,6 +10,7 @@ import type {
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { readAddedToTyped } from "../added-checks";
 
 type Fields = Record<string, unknown>;
 
@@ -103,6 +104,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkCount: Math.max(0, asNumber(shift.check_count)),
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
+    ...("added_to_typed" in shift && { _addedToTyped: readAddedToTyped(shift.added_to_typed) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
     duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
     duel_stake_percent: asServerId(shift.duel_stake_percent) ?? 10,

@@ -20,6 +20,7 @@ import {
 import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
+import { addedChecks } from "../added-checks";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { compareChanges, type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
 import { host, state } from "../page";
@@ -100,6 +101,22 @@ function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: T
     ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
 }
 
+function addedChecksHtml(row: WorkdayRow, who: string): Html {
+  const added = addedChecks(row);
+  if (!added || state.dayClosedPersisted) return html``;
+  const [typed, amount] = [added.typed, added.amount].map((sum) => globals.formatMoney(sum));
+  const checks = `${added.count} ${pluralChecks(added.count)}`;
+  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${
+    added.count === 1
+      ? `К введённым ${typed} прибавлен чек ${amount}, ${added.time}`
+      : `К введённым ${typed} прибавлено ${checks} на ${amount}, последний в ${added.time}`
+  }</span>${
+    mayEdit() &&
+    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${parseMoney(row.revenue)}">Верно</button
+      ><button class="btn btn-sm" type="button" data-workday-set-takings="${added.typed}">Вернуть ${typed}</button>`
+  }</div>`;
+}
+
 /** Until the server's version is here, nobody knows whether it was not a check, or an own save that came late. */
 function isColleagues(row: WorkdayRow): boolean {
   const changes = row._serverConflict && compareChanges(row, row._serverConflict);
@@ -116,7 +133,7 @@ function rowNoteHtml(row: WorkdayRow, who: string): Html {
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
   const message = row._saveError;
-  if (!message) return html``;
+  if (!message) return addedChecksHtml(row, who);
   if (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE) {
     return saveNoteHtml({ message, waitsFor: "queue" });
   }

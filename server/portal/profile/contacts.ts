@@ -1,9 +1,10 @@
+import { nameKey } from "../../../lib/domain/checks";
 import { asText } from "../../../lib/parse";
 import type { Call } from "../../ground/call";
 import { readPhone, readText, readWhole } from "../../ground/fields";
 import { Refusal } from "../../ground/http";
 import type { Employee } from "../../ground/world";
-import { rename } from "../../team/names";
+import { isOthersName, rename } from "../../team/names";
 import type { Cabinet } from "../photographer";
 import { cardTrail } from "./card";
 
@@ -46,6 +47,10 @@ export function saveContacts(call: Call, cabinet: Cabinet): void {
   }
   demandFree(({ telegram }) => telegram.toLowerCase(), "Этот Telegram уже указан у другого сотрудника");
   demandFree(({ vkUserId }) => asText(vkUserId), "Этот ID VK уже указан у другого сотрудника");
+
+  // With a newcomer's name one would be paid for that newcomer's shifts.
+  if (nameKey(next.fullName) !== nameKey(employee.fullName) && isOthersName(cabinet, next.fullName))
+    throw new Refusal(422, "Так уже зовут другого человека в городе. Если это твоё имя, его впишет руководитель");
 
   cardTrail.changed(call, cabinet, { action: "employee.update" }, () => {
     rename(cabinet, next.fullName);

@@ -8,5 +8,7 @@ export const texts: TextTable = {
   "Укажи фамилию и имя": ["Enter your surname and first name", "Пазнач прозвішча і імя", "Тегің мен атыңды көрсет"],
   "Telegram — от 3 до 32 латинских букв, цифр или подчёркиваний": ["Telegram is 3 to 32 Latin letters, digits or underscores", "Telegram — ад 3 да 32 лацінскіх літар, лічбаў або падкрэсліванняў", "Telegram — 3-тен 32-ге дейін латын әрпі, цифр немесе астын сызу"],
   "Этот Telegram уже указан у другого сотрудника": ["Another employee already has this Telegram", "Гэты Telegram ужо пазначаны ў іншага супрацоўніка", "Бұл Telegram басқа қызметкерде көрсетілген"],
+  "Так уже зовут другого человека в городе.": ["Somebody else in the city already has this name.", "Так ужо завуць іншага чалавека ў горадзе.", "Қалада басқа адамның аты осындай."],
+  "Если это твоё имя, его впишет руководитель": ["If it is yours, your manager will enter it", "Калі гэта тваё імя, яго ўпіша кіраўнік", "Бұл сенің атың болса, оны басшы жазады"],
   "Этот ID VK уже указан у другого сотрудника": ["Another employee already has this VK ID", "Гэты ID VK ужо пазначаны ў іншага супрацоўніка", "Бұл VK ID басқа қызметкерде көрсетілген"],
 };

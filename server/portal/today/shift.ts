@@ -1,9 +1,11 @@
 // Where a photographer and their trainees stand at this moment.
 import type { PortalHomeShift, PortalMenteeItem } from "../../../contracts/portal-today";
+import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { dayWithWeekday } from "../../../lib/domain/calendar";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { type City, type Employee, timestamp } from "../../ground/world";
+import { personNamed } from "../../pay/day-people";
 import { shiftAt } from "../../workday/checks";
 import { businessDate, hasEnded, momentOn, peekDay } from "../../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
@@ -83,7 +85,9 @@ function menteeItem(day: Day, shift: Shift): PortalMenteeItem {
 }
 
 export function menteesOf(day: Day, trainer: Employee): PortalMenteeItem[] {
+  const isTheirs = ({ level_code, trainee_employee_id, trainee_name }: WorkShiftFields) =>
+    level_code === "P" && personNamed(day.city, trainee_employee_id, trainee_name).employeeId === trainer.id;
   return liveShifts(day)
-    .filter(({ fields }) => fields.level_code === "P" && fields.trainee_employee_id === trainer.id)
+    .filter(({ fields }) => isTheirs(fields))
     .map((shift) => menteeItem(day, shift));
 }

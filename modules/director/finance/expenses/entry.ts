@@ -80,9 +80,10 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
   }
 
   /** Two partners with one receipt: the second is asked, once, whether theirs is another expense. */
-  async function meansAnother({ by, at }: Record<string, unknown>): Promise<boolean> {
+  async function meansAnother({ by, at, about }: Record<string, unknown>): Promise<boolean> {
     const isSameActor = finance.captureActor();
-    const question = `Такая запись уже есть: ${asText(by)}, ${brWhen(asText(at))}. Записать ещё одну?`;
+    const words = about ? ` («${asText(about)}»)` : "";
+    const question = `Такая запись уже есть: ${asText(by)}, ${brWhen(asText(at))}${words}. Записать ещё одну?`;
     const isAnother = await host.confirm(question, { okLabel: "Записать ещё одну", cancelLabel: "Не записывать" });
     if (!isSameActor()) return false;
     if (!isAnother) void finance.reread();

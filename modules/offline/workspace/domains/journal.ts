@@ -44,7 +44,8 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
     label: "Причина отмены",
     operation: "audit.undo",
     path: "/api/audit/undo",
-    body: (reason) => ({ auditId: Number(id), reason }),
+    // Nobody can be asked about an expense that was entered anew, so the server is to refuse to bring its like back.
+    body: (reason) => ({ auditId: Number(id), reason, beside: [] }),
   };
   const submit: Offer = {
     name: "submit",

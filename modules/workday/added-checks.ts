@@ -1,0 +1,37 @@
+// Checks that came on top of takings which somebody had typed. They may have been in that total, so a person has to see them.
+import type { WorkdayRow } from "../../contracts/workday";
+import type { ChecksAddedToTyped } from "../../contracts/workday-api";
+import { asNumber, asText, isRecord } from "../../lib/parse";
+
+type Tallies = Pick<WorkdayRow, "_serverRevenue" | "_checkCount" | "_checkTotal" | "_lastCheckTime" | "_addedToTyped">;
+
+/** Undefined from a server that does not tell. */
+export function readAddedToTyped(value: unknown): ChecksAddedToTyped | null | undefined {
+  if (!isRecord(value)) return value === null ? null : undefined;
+  const { typed, count, amount, time } = value;
+  return { typed: asNumber(typed), count: asNumber(count), amount: asNumber(amount), time: asText(time) };
+}
+
+/** `sent`: the takings as they left this page, which is all that a page knows where the server does not tell. */
+export function addedToTyped(server: Tallies, sent: WorkdayRow["_typedHere"]): ChecksAddedToTyped | undefined {
+  const { _addedToTyped: told, _checkCount, _checkTotal, _serverRevenue = 0, _lastCheckTime: time } = server;
+  if (told === null) return undefined;
+  const added = told ?? {
+    typed: sent?.takings ?? 0,
+    count: _checkCount - (sent?.checkCount ?? _checkCount),
+    amount: _checkTotal - (sent?.checkTotal ?? _checkTotal),
+    time,
+  };
+  const isOnTop = told !== undefined || _serverRevenue === added.typed + added.amount;
+  return added.count > 0 && added.amount > 0 && isOnTop ? added : undefined;
+}
+
+/** Nothing while the takings are typed, or agreed to, and on their way. */
+export function addedChecks(row: WorkdayRow): ChecksAddedToTyped | undefined {
+  return row._dirtyMoney?.revenue ? undefined : addedToTyped(row, row._typedHere);
+}
+
+/** Two reads of a shift differ by no more than its checks: they move typed takings by all that they came to, or by less. */
+export function isMovedByChecks(takings: number, checks: number): boolean {
+  return takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
+}
