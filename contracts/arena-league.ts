@@ -95,6 +95,8 @@ export interface DuelArchiveEntry extends DuelConditions {
   winnerKey: string;
   cancelReason: string;
   rematchOfDuelId: string;
+  /** A final that rests on a mistake. */
+  canCancel: boolean;
   _offlineCurrent: DuelBaseline;
   /** Only where one of its cities is the caller's. */
   _offlineOperations?: OfflineCapabilityLease;

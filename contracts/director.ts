@@ -190,6 +190,8 @@ export interface LeaderSalaryDay {
   /** The recipient, frozen when the day was closed. */
   leaderName: string;
   blockedReason?: string;
+  /** The cities of the undecided duels that hold it back. */
+  blockedByDuels?: string;
 }
 
 export interface LeaderPayrollRow {
@@ -452,7 +454,12 @@ export interface MonthClosureStatus extends DirectorRead {
   /** In every city. */
   monthEnded: boolean;
   laterClosed: string[];
-  preconditions: { open_days: OpenDay[]; pending_expenses: number };
+  preconditions: {
+    open_days: OpenDay[];
+    pending_expenses: number;
+    /** Duels without a winner. After the closure they can only be called off. */
+    ties?: { names: string; date: string }[];
+  };
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;

@@ -18,6 +18,11 @@ export interface HiringOffline {
     action: HiringAction,
     fields: WriteBody,
   ): Promise<OutboxEntry>;
+  /**
+   * A mark that corrects a waiting one goes out after it, on the card as that has left it. Answers its key, or nothing where
+   * none waits.
+   */
+  noteNextMark(entity: HiringEntity, id: string, fields: WriteBody): Promise<string | undefined>;
   isHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean>;
   /** The dialog of an interview's contacts, whose edit waits on the device. */
   openHiringEdit(entity: "interview", card: HiringCard): Promise<void>;

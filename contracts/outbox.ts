@@ -143,6 +143,8 @@ export interface WriteHooks {
   acknowledged(entry: OutboxEntry, reply: Reply): Promise<boolean>;
   /** The body for the confirmation; without this hook it is the stored one less its file objects. */
   confirmationBody?(entry: OutboxEntry): WriteBody;
+  /** The write that takes the place of a proven one. Inside the transaction that confirms it. */
+  next?(entry: OutboxEntry, reply: Reply): WriteBody | undefined;
   /** After the confirmation is stored and announced. Nobody waits for it. */
   confirmed(entry: OutboxEntry, reply: Reply): Promise<void>;
 }

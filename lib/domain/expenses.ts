@@ -51,6 +51,12 @@ export function decidedFacts({ amount, date, category, comment }: Decided): Deci
   return { amount, date, category: category.trim(), comment: comment.trim() };
 }
 
+/** What became of approving many at once. What is left has been corrected or decided since they were listed. */
+export function approvedText(approved: number, asked: number): string {
+  const done = `Одобрено: ${approved}`;
+  return approved < asked ? `${done}. Остальные тем временем изменились — проверь их` : done;
+}
+
 type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "category" | "approval">;
 
 /**

@@ -10,6 +10,7 @@ import { closest, ignoreOpeningPress } from "../dom/dom";
 import { type HtmlValue, html } from "../dom/html";
 import { paint } from "../dom/paint";
 import { actorRefOf } from "../domain/identity";
+import { withFreeHands } from "./free-hands";
 import { showQuestion } from "./kept-dialogs";
 import "./arena-review.css";
 
@@ -41,7 +42,9 @@ export function captureArenaContext(host: ReviewHost): StillCurrent {
 }
 
 /** True only for the action's button, pressed in the context in which the dialog was opened. */
-export function confirmArenaTerms(host: ReviewHost, review: ArenaReview): Promise<boolean> {
+export const confirmArenaTerms = withFreeHands(askForTerms);
+
+function askForTerms(host: ReviewHost, review: ArenaReview): Promise<boolean> {
   const { title = "Проверь условия матча", rows = [], consequence = "", action = "Подтвердить" } = review;
   const stillCurrent = captureArenaContext(host);
   const dialog = Object.assign(document.createElement("dialog"), { className: "dialog arena-review" });

@@ -1,7 +1,7 @@
 // A question may come by itself: the network is back, or a colleague was faster. Under somebody's fingers it would take the
-// focus, and the rest of their sum would land in its field.
+// focus, and the rest of their sum would land in its field. In the place of another one it would take that one's answer.
 import { sleep } from "../async";
-import { isAsking } from "./kept-dialogs";
+import { closeLeftQuestions, isQuestionOpen, raiseQuestion } from "./kept-dialogs";
 
 /** Whoever has just come to a field is about to type. */
 const ARRIVAL_MS = 1500;
@@ -9,9 +9,9 @@ const ARRIVAL_MS = 1500;
 /** What is half typed may wait long for its next key. Then it is the answer to an earlier press that waits too long. */
 const REST_MS = 30_000;
 
-/** A press that leaves the field has ended by the second look. */
+/** A press that leaves the field has ended by the second look, and the second tap on an answer by the third. */
 const LOOK_MS = 200;
-const LOOKS = 2;
+const LOOKS = 3;
 
 let typesUntil = 0;
 
@@ -65,17 +65,27 @@ export function isTyping(): boolean {
   return performance.now() < typesUntil && (isOnTheWay || takesText(document.activeElement));
 }
 
-/** Resolves once nobody types and no other question is open. */
+/** Whether a question may come now: nobody types, and no other one is open. */
+export const areHandsFree = () => !isTyping() && !isQuestionOpen();
+
+/** Resolves once they have been free for a moment. What a question was to be about may have changed by then. */
 export async function handsAreFree(): Promise<void> {
   for (let looks = 0; looks < LOOKS; ) {
     await sleep(LOOK_MS);
-    looks = isTyping() || isAsking() ? 0 : looks + 1;
+    looks = areHandsFree() ? looks + 1 : 0;
   }
 }
 
-/** The same question, which waits for whoever types. */
+/** The same question, which waits for whoever types, and for the answer to the one before. */
 export function withFreeHands<About extends unknown[], Answer>(
   ask: (...about: About) => Promise<Answer>,
 ): (...about: About) => Promise<Answer> {
-  return (...about) => (isTyping() ? handsAreFree().then(() => ask(...about)) : ask(...about));
+  return async function askInTurn(...about) {
+    if (areHandsFree()) return ask(...about);
+    // One that was asked on an earlier screen is over, and a form may have opened over this screen's.
+    closeLeftQuestions();
+    raiseQuestion();
+    await handsAreFree();
+    return askInTurn(...about);
+  };
 }

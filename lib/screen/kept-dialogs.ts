@@ -28,15 +28,12 @@ export async function mayChangeAddress(): Promise<boolean> {
   return (await Promise.all(answers)).every(Boolean);
 }
 
-/** With the address at which each was asked. */
-const questions = new Map<HTMLDialogElement, string>();
+/** With the address at which each was asked. A notice outlives that: it has to be read. */
+const questions = new Map<HTMLDialogElement, string | undefined>();
 
-/** Shows a question that belongs to the screen on display. A notice outlives that: it has to be read. */
+/** Shows a question that belongs to the screen on display, or a notice. */
 export function showQuestion(dialog: HTMLDialogElement, isNotice = false): void {
-  if (isNotice) questions.delete(dialog);
-  else questions.set(dialog, location.href);
-  // One that is open may lie out of reach, under a form that has opened since.
-  dialog.close();
+  questions.set(dialog, isNotice ? undefined : location.href);
   dialog.showModal();
 }
 
@@ -46,12 +43,28 @@ export function showQuestion(dialog: HTMLDialogElement, isNotice = false): void 
  */
 export function closeLeftQuestions(): void {
   for (const [dialog, address] of questions) {
-    if (dialog.open && address === location.href) continue;
+    if (dialog.open && (address ?? location.href) === location.href) continue;
     questions.delete(dialog);
     dialog.close();
   }
 }
 
+const openQuestion = () => [...questions.keys()].find((dialog) => dialog.open);
+
+/** Whether somebody has an answer to give, which takes the next question's place. */
+export const isQuestionOpen = () => openQuestion() !== undefined;
+
 export function isAsking(): boolean {
-  return [...questions.keys()].some((dialog) => dialog.open);
+  return [...questions].some(([dialog, address]) => dialog.open && address !== undefined);
+}
+
+/** The open question has to be answered before the next, so it comes out from under a form that has opened since. */
+export function raiseQuestion(): void {
+  const dialog = openQuestion();
+  if (!dialog) return;
+  const { left, top, width, height } = dialog.getBoundingClientRect();
+  const covering = document.elementFromPoint(left + width / 2, top + height / 2)?.closest("dialog");
+  if (!covering || covering === dialog) return;
+  dialog.close();
+  dialog.showModal();
 }

@@ -1,6 +1,6 @@
+import { durableKeys, readDurable, restoreDurable, wasRestored, writeDurable } from "../durable-storage";
 import { markPage } from "../living-page";
-import { asRecord, asText } from "../parse";
-import { readStored, readStoredJson, storedKeys, writeStored } from "../storage";
+import { asRecord, asText, parseJson } from "../parse";
 import { isField } from "./form-fields";
 
 type Texts = Record<string, string>;
@@ -31,7 +31,13 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     const over = typed.map(([name]) => [name, saved[name]]);
     const kept = { typed: Object.fromEntries(typed), over: Object.fromEntries(over) };
     if (typed.length > 0) page.hold();
-    writeStored(keyOf(page.name), typed.length > 0 ? JSON.stringify(kept) : null);
+    if (typed.length > 0) writeDurable(keyOf(page.name), JSON.stringify(kept));
+    else forget();
+  }
+
+  /** Most forms close without a word, and would each leave a removal to remember. */
+  function forget(): void {
+    if (readDurable(keyOf(page.name)) !== null) writeDurable(keyOf(page.name), null);
   }
 
   /** Nobody acts while a manager looks into somebody's cabinet, so nothing is kept there. */
@@ -42,15 +48,15 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
 
   /** What a page that is gone has left becomes this one's. Of two such texts the other waits for the next form. */
   function takeOver(isLiving: (name: string) => boolean): void {
-    if (readStored(keyOf(page.name))) return;
+    if (readDurable(keyOf(page.name))) return;
     const isLeft = (key: string) => {
       const [name = ""] = key.slice(KEPT.length).split(":", 1);
       return key === keyOf(name) && !isLiving(name);
     };
-    const left = storedKeys().find(isLeft);
+    const left = durableKeys(KEPT).find(isLeft);
     if (!left) return;
     page.hold();
-    if (writeStored(keyOf(page.name), readStored(left))) writeStored(left, null);
+    if (writeDurable(keyOf(page.name), readDurable(left)).stored) writeDurable(left, null);
   }
 
   form.addEventListener("input", store, { signal });
@@ -64,10 +70,12 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
       place = asked;
       saved = texts();
       if (!place) return false;
+      // After a power cut local storage lacks the last minute.
+      if (!wasRestored(KEPT)) await restoreDurable(KEPT);
       const isLiving = await page.whoLives();
       if (place !== asked) return false;
       takeOver(isLiving);
-      const kept = asRecord(readStoredJson(keyOf(page.name)));
+      const kept = asRecord(parseJson(readDurable(keyOf(page.name))));
       const [typed, over] = [asRecord(kept.typed), asRecord(kept.over)];
       const lost = fields().filter(({ name, value }) => name in typed && over[name] === value);
       for (const field of lost) {
@@ -88,7 +96,7 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     rename(record: string | undefined): void {
       const next = placeOf(record);
       if (next === place) return;
-      if (place) writeStored(keyOf(page.name), null);
+      if (place) forget();
       place = next;
       store();
     },
@@ -96,7 +104,7 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     /** All was saved, or thrown away by the person, who has seen none of it where the record could not be read. */
     end(): void {
       const wasShown = Object.keys(saved).length > 0;
-      if (place && wasShown) writeStored(keyOf(page.name), null);
+      if (place && wasShown) forget();
       place = "";
     },
   };

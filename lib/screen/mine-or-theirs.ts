@@ -10,7 +10,7 @@ import { typeInto } from "../dom/typed-text";
 import { differencesIn } from "../domain/differences";
 import { asRecord, asText } from "../parse";
 import { type Field, isField } from "./form-fields";
-import { handsAreFree, isTyping } from "./free-hands";
+import { areHandsFree, handsAreFree } from "./free-hands";
 import type { Outcome } from "./outcome";
 import { type Change, changeIn } from "./theirs";
 
@@ -50,7 +50,7 @@ export async function wantsMine(
  */
 export async function typeAgain(field: Field | null | undefined, text: string): Promise<void> {
   if (!field || field instanceof HTMLSelectElement) return;
-  if (isTyping()) await handsAreFree();
+  if (!areHandsFree()) await handsAreFree();
   if ((typedAt.get(field) ?? 0) > leftOpenAt) return;
   field.focus();
   if (field === document.activeElement) typeInto(field, text);

@@ -13,8 +13,8 @@ async function withPair(first: string, second: string, terms?: object, login = "
   return { ...(await mountArena(login, far)), id, card: cardOf(id) };
 }
 
-test("a final keeps its card, leaves the count, and no later check changes it", async () => {
-  const { far, card, hears, reload } = await withPair(ANNA, TIMUR);
+test("a final keeps its card, leaves the count, and no later check changes it, but who knows of a mistake", async () => {
+  const { far, id, card, hears, reload } = await withPair(ANNA, TIMUR);
   const counts = () => [textOf("[data-duels-live-total]"), textOf("[data-workday-duel-count]")];
   expect(counts()).toEqual(["6", "6"]);
   await press(`${card} [data-duel-action="finish"]`);
@@ -28,6 +28,10 @@ test("a final keeps its card, leaves the count, and no later check changes it", 
   expect(textOf(card)).toBe(final);
   await press('[data-duels-section="history"]');
   await expect.poll(() => textOf("[data-arena-history-row]"), PATIENTLY).toContain("Победитель: Анна Ветрова");
+  await press(`[data-duel-cancel-final="${id}"]`);
+  await answerPrompt("Лишний ноль");
+  await expect.poll(() => textOf("[data-arena-history-row]"), PATIENTLY).toContain("Причина: Лишний ноль");
+  expect(far.moved()).toEqual({});
 });
 
 test("a tie asks for the winner and a reason", async () => {

@@ -16,6 +16,7 @@ import { newClientKey } from "../../lib/net/client-key";
 import { onServerClock } from "../../lib/net/server-clock";
 import { asText, errorMessage } from "../../lib/parse";
 import { isField } from "../../lib/screen/form-fields";
+import { offerDraft } from "../../lib/screen/offered-draft";
 import type { Outcome } from "../../lib/screen/outcome";
 
 const HIRING_LOCAL_DRAFT_FIELDS = `name phone telegram age comment chatUrl scheduledDate time smsEnabledOverride
@@ -207,7 +208,10 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
         own.saved.set(draft.clientKey, draft.fields);
         if (isOutdated(draft)) own.outdated.add(draft.clientKey);
       }
-      if (!own.edits && !own.isSending) return restore(own, drafts[0]?.clientKey);
+      if (!own.edits && !own.isSending) {
+        restore(own, drafts[0]?.clientKey);
+        return offerDraft(form.querySelector<HTMLInputElement>("[name=name]"), () => isCurrent(own) && restore(own));
+      }
       offer(own);
       paintText(status, "Текущие поля сохраняются как отдельный черновик");
       if (!own.isSending) void store(own);

@@ -8,6 +8,7 @@ import { isHiringCommandQueueable } from "./hiring/command-fields";
 import { authorityFor, enqueueHiringCommand, isHiringCommandPending } from "./hiring/commands";
 import { createContactsDialog } from "./hiring/contacts-dialog";
 import { enqueueCandidate, isCreated, verifyCandidate } from "./hiring/creations";
+import { nextMarkAfter, noteNextMark } from "./hiring/next-mark";
 import { isHiringCommandAcknowledged } from "./hiring/proof";
 import { readHiring, savedHiring } from "./hiring/read";
 
@@ -20,6 +21,7 @@ const hooks: DomainHooks = {
     if (!isCreated(entry, reply)) throw new Error("Запись принята, но подтверждение неполное — ожидает сверки");
     return true;
   },
+  next: nextMarkAfter,
   confirmed: async (entry, reply) => announceChange(entry, reply),
   refusalOf: hiringApiErrorMessage,
 };
@@ -33,6 +35,7 @@ export default defineEntry({
       savedHiring,
       enqueueCandidate,
       enqueueHiringCommand,
+      noteNextMark,
       isHiringCommandPending,
       openHiringEdit: (_entity, card) => openContacts(card),
     };

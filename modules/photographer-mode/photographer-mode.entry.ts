@@ -141,7 +141,8 @@ function createQuickCheck(host: Host): () => void {
     async send({ city, amount }) {
       photogAmount.focus();
       const body = { city, amount, full_name: host.state.profile?.full_name ?? "" };
-      const outcome = await punch.send({ path: "/api/photographer/check", body });
+      // Another check that gets through meanwhile does not make the repeat of this one a second sale.
+      const outcome = await punch.send({ path: "/api/photographer/check", body, about: `${city} ${amount}` });
       // Opened anew meanwhile, the dialog may be about the next customer, who has paid the same.
       return outcome.kind === "ignored" ? refusal(EQUAL_UNDER_WAY) : outcome;
     },

@@ -28,6 +28,19 @@ test("a check whose reply was lost shows, and the next customer's equal one is n
   await expect.poll(listed).toBe(3);
 });
 
+test("a check whose reply was lost is known again after the next customer's, too", async () => {
+  const { server, toasts } = await mountScreen("photographer-mode", "manager");
+  globals.openPhotographerDialog();
+  server.switches.dropReply({ ...CHECK, times: 1 });
+  punch("700");
+  await expect.poll(listed).toBe(1);
+  punch("300");
+  await expect.poll(listed).toBe(2);
+  punch("700");
+  await expect.poll(() => toasts.at(-1)).toContain("уже был записан");
+  expect(listed()).toBe(2);
+});
+
 test("a sum of last night is recorded on the new day only after asking", async () => {
   const { server } = await mountScreen("photographer-mode", "manager");
   const recorded = () => server.switches.requests(CHECK).map(({ body }) => body.amount);

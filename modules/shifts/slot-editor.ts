@@ -100,6 +100,7 @@ export function createSlotEditor(board: Board) {
     send: save,
     success: false,
     present: (_failure, editing) => presentSlot(editing),
+    keptAs: ({ date, time, saved }) => saved?.id ?? `new:${host.city.code()}:${date} ${time}`,
     staysOpen: ({ kind }) => kind === "queued",
     onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
     done: (outcome, { isLate }) => outcome.kind === "queued" && !isLate && receipt.follow(outcome.key),

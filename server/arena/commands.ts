@@ -143,7 +143,8 @@ function act(call: Call, duel: Duel): void {
   }
   demand(mayManage(account, duel));
   if (isConfirmation) confirmSides(call, duel, duel.sides, "duel.approve");
-  else if (action === "cancel") cancelDuel(call, duel, readReason(input.reason, ofCities ? 3 : 1));
+  else if (action === "cancel")
+    cancelDuel(call, duel, readReason(input.reason, ofCities || duel.status === "settled" ? 3 : 1));
   else if (action === "finish") finishDuel(call, duel, ofCities && isRunning(duel) ? readReason(input.reason) : "");
   else breakTie(call, duel, asText(ofCities ? input.winnerCity : input.winnerEmployeeId), readReason(input.reason));
 }

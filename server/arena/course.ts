@@ -7,13 +7,15 @@ import { newId } from "../ground/records";
 import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
-import { businessDate, openedDay, peekDay } from "../workday/days";
+import { businessDate, dayOf, openedDay, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
 import { duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
 import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { demandStakes, fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
+
+const NO_EXIT = "У участника больше нет выхода в этот день";
 
 export type DuelDraft = Pick<
   Duel,
@@ -86,17 +88,20 @@ export function confirmSides(author: Author, duel: Duel, sides: readonly Side[],
   });
 }
 
+/** A final that rests on a mistake is called off as well. Whoever was paid by it already is settled with by their next pay. */
 export function cancelDuel(author: Author, duel: Duel, reason: string): void {
-  if (duel.status === "settled") throw new Refusal(409, "Финал уже зафиксирован и не меняется");
   if (duel.status === "cancelled") throw new Refusal(409, "Заруба уже отменена");
+  if (duel.status === "settled") for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
   change(author, duel, { action: "duel.cancel", reason }, () => {
+    if (duel.status === "settled") takeStakesBack(duel);
     duel.status = "cancelled";
+    duel.winnerKey = undefined;
     duel.cancelReason = reason;
     duel.decidedAt = author.world.now();
   });
 }
 
-/** The only place where a duel moves money. */
+/** This and the next are the only places where a duel moves money. */
 function settle(duel: Duel, winner: Side): void {
   duel.status = "settled";
   duel.winnerKey = winner.key;
@@ -105,6 +110,28 @@ function settle(duel: Duel, winner: Side): void {
     duelPostingsOf(city).push(...photographerPostings(duel, city));
     cityDuelPostingsOf(city).push(...leaderPostings(duel, city));
   }
+}
+
+function removeOne<Posting>(postings: Posting[], isMeant: (posting: Posting) => boolean): void {
+  const place = postings.findIndex(isMeant);
+  if (place >= 0) postings.splice(place, 1);
+}
+
+function takeStakesBack(duel: Duel): void {
+  for (const city of citiesOf(duel)) {
+    for (const { employeeId, date, amount } of photographerPostings(duel, city))
+      removeOne(
+        duelPostingsOf(city),
+        (each) => each.employeeId === employeeId && each.date === date && each.amount === amount,
+      );
+    for (const { accountId, date, amount } of leaderPostings(duel, city))
+      removeOne(
+        cityDuelPostingsOf(city),
+        (each) => each.accountId === accountId && each.date === date && each.amount === amount,
+      );
+  }
+  // What is paid too much is looked for among the days that somebody has opened.
+  for (const { city, date } of duel.sides) dayOf(city, date);
 }
 
 /** Their exit was deleted or given to somebody else since: they would pay for a day on which they did not work. */
@@ -143,7 +170,7 @@ export function breakTie(author: Author, duel: Duel, winnerKey: string, reason: 
 
 /** For the ends that come by themselves, where nobody is there to decide. */
 function endDuel(author: Author, duel: Duel): void {
-  if (sideWithoutExit(duel)) cancelDuel(author, duel, "У участника больше нет выхода в этот день");
+  if (sideWithoutExit(duel)) cancelDuel(author, duel, NO_EXIT);
   else finishDuel(author, duel);
 }
 
@@ -151,6 +178,9 @@ function endDuel(author: Author, duel: Duel): void {
 export function endDuelsOfDay(author: Author, { city, date }: Day): void {
   for (const duel of duelsOn(city, date)) {
     if (duel.status === "pending") cancelDuel(author, duel, "Рабочий день закрыт до старта");
+    // Decided before the day was opened again: its score stays, but nobody pays for a day on which they were not there.
+    if ((duel.status === "settled" || isTied(duel)) && sideWithoutExit(duel) && !duel.sides.some(isLocked))
+      cancelDuel(author, duel, NO_EXIT);
     if (!isRunning(duel) || !duel.sides.every(isClosed) || duel.sides.some(isLocked)) continue;
     if (duel.window && author.world.now() < duel.window.from) cancelDuel(author, duel, "Рабочий день закрыт до старта");
     else endDuel(author, duel);

@@ -16,7 +16,7 @@ import { citiesInUse, isManagement, namedCity, noCity, visibleCities } from "../
 import { read } from "../ground/route";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
-import { type Duel, isLive, isOfCities } from "./duel";
+import { type Duel, isLive, isOfCities, isTied } from "./duel";
 import { arenaSources } from "./offline";
 import { mayApprove, mayCrossCities } from "./powers";
 import { duelsOf, duelsOn, moneyDuelOf } from "./records";
@@ -77,8 +77,11 @@ function networkReply(call: Call, { city }: { city: City | null }): ArenaNetwork
   const date = readDate(input.date);
   const scope = input.scope === "network" ? "network" : "city";
   const isOwn = (duel: Duel) => duel.sides.some((side) => side.city === city);
+  // A tie waits for its winner, however many days that takes.
   const ofDate = duelsOf(world).filter(
-    (duel) => duel.status !== "cancelled" && duel.sides.some((side) => side.date === date),
+    (duel) =>
+      duel.status !== "cancelled" &&
+      duel.sides.some((side) => side.date === date || (isTied(duel) && side.date < date)),
   );
   // Newest first, and the limit cuts off other cities' duels before those that commands stand on.
   const others = scope === "network" ? ofDate.filter((duel) => !isOwn(duel)) : [];

@@ -115,6 +115,10 @@ export function isPlayedOn({ sides }: Duel, city: City, date: string): boolean {
   return sides.some((side) => side.city === city && side.date === date);
 }
 
+export function namesIn({ sides }: Duel): string {
+  return sides.map(({ name }) => name).join(" · ");
+}
+
 /** Holds neither scores nor confirmations: a check or another side's "yes" must not outdate a waiting command. */
 export function duelBaseline(duel: Duel): DuelBaseline {
   const days = new Map(duel.sides.map(({ city, date }) => [city.code, { city: city.code, businessDate: date }]));

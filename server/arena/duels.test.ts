@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
-import type { CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
+import type { ArenaNetworkReply, CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
+import type { DirectorPayrollReply } from "../../contracts/director";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { archiveCity, settleCity } from "../cities/archive.fixture";
 import { leadershipOf } from "../cities/leaders";
 import { lockMonth } from "../closure/closure.fixture";
+import { planOf } from "../day-plan/plans";
 import { auditLog } from "../ground/audit";
 import { TEST_DATE } from "../in-process";
 import { cityDuelAdjustment } from "../pay/postings";
@@ -31,7 +33,7 @@ test("a final pays once and never changes, and the day's own figures and revisio
   expect(moved()).toEqual({ [ANNA]: 500, [TIMUR]: -500 });
 
   check(TIMUR, 9000);
-  for (const action of ["finish", "cancel", "tiebreak", "approve"]) {
+  for (const action of ["finish", "tiebreak", "approve"]) {
     expect((await act(id, action, { reason: "передумал", winnerEmployeeId: TIMUR })).status).toBe(409);
   }
   await closeDay();
@@ -180,6 +182,94 @@ test("nobody pays a stake for a day on which their exit was deleted", async () =
   expect((await photoDuel(id))?.status).toBe("active");
   wait(31);
   expect([await photoDuel(id), moved()]).toEqual([undefined, {}]);
+});
+
+test("a final that rests on a mistake is called off with a reason, until its month is closed", async () => {
+  const { server, pair, act, photoDuel, moved, post } = openArena();
+  const id = await pair(ANNA, TIMUR);
+  await act(id, "finish");
+  expect((await act(id, "cancel")).status).toBe(422);
+  lockMonth(server.world, TEST_DATE);
+  const late = await act(id, "cancel", { reason: "лишний ноль" });
+  expect([late.body.code, (await photoDuel(id))?.canCancel]).toEqual(["MONEY_LOCKED", false]);
+  expect((await post("owner", "/api/dir/month-closure/reopen", { month: TEST_DATE.slice(0, 7) })).status).toBe(200);
+  expect((await photoDuel(id))?.canCancel).toBe(true);
+  expect((await act(id, "cancel", { reason: "лишний ноль" })).body.status).toBe("cancelled");
+  expect(moved()).toEqual({});
+  expect((await act(await pair(ANNA, TIMUR), "finish")).body.status).toBe("settled");
+});
+
+test("a leader who was paid by a final that is called off later gets that much less the next time", async () => {
+  const { post, get, check, closeDay, city } = openArena();
+  const row = async () => {
+    const { byCity } = await get<DirectorPayrollReply>("owner", "/api/dir-payroll?month=2026-07");
+    return byCity.find((each) => each.city === HOME) ?? expect.unreachable();
+  };
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  check(ANNA, 90_000);
+  for (const code of [HOME, "primorsk"]) {
+    planOf(city(code), TEST_DATE).rows.length = 0;
+    await closeDay(code);
+  }
+  const expectedAmountMinor = (await row()).leaderSalaryDays?.find(({ date }) => date === TEST_DATE)?.salaryMinor;
+  const payment = { city: HOME, date: TEST_DATE, paid: true, expectedAmountMinor };
+  expect((await post("owner", "/api/director/city-leader-salary/mark", payment)).status).toBe(200);
+  const { leaderSalaryDueMinor: due = 0 } = await row();
+  await post("owner", `/api/work-day/city-duels/${id}/action`, { action: "cancel", reason: "лишний ноль" });
+  expect((await row()).leaderSalaryDueMinor).toBe(due - 50_000);
+});
+
+test("an exit that is removed after the closing calls its duel off with the next one", async () => {
+  const { server, pair, closeDay, post, moved, city } = openArena();
+  planOf(city(), TEST_DATE).rows.length = 0;
+  await pair(ANNA, TIMUR);
+  await closeDay();
+  expect(moved()).toMatchObject({ [ANNA]: 500, [TIMUR]: -500 });
+  await post("owner", "/api/work-day/reopen", { city: HOME, date: TEST_DATE, reason: "его не было" });
+  const { shifts } = (await server.api("owner").get<WorkDayReply>(dayPath())).body;
+  const exit = shifts.find(({ employee_id }) => employee_id === TIMUR);
+  const onShift = shifts.map(({ employee_id }) => employee_id);
+  const other = city().employees.find(({ id, status }) => status === "active" && !onShift.includes(id));
+  const present = { employee_id: other?.id, employee_name: other?.fullName, reason: "выходил другой" };
+  const given = await post("owner", "/api/work-day/shift", { city: HOME, date: TEST_DATE, id: exit?.id, ...present });
+  expect(given.status).toBe(200);
+  await closeDay();
+  expect(Object.keys(moved()).filter((who) => who === ANNA || who === TIMUR)).toEqual([]);
+});
+
+test("a tie stays in the arena until somebody decides it, and holds back the leaders' pay by its name", async () => {
+  const { server, post, get, wait, city, closeDay } = openArena();
+  const cities = [HOME, "primorsk"];
+  for (const code of cities) {
+    planOf(city(code), TEST_DATE).rows.length = 0;
+    const day = dayOf(city(code), TEST_DATE);
+    const [exit] = day.shifts;
+    if (!exit) throw new Error("nobody is out");
+    Object.assign(exit, { sales: [], fields: { ...exit.fields, revenue: 20_000 } });
+    Object.assign(day, { shifts: [exit], checks: [] });
+  }
+  const terms = { ...CHALLENGE, stakeAmount: 500, activateDirect: true };
+  const { id } = (await post("owner", "/api/work-day/city-duels", terms)).body;
+  for (const code of cities) await closeDay(code);
+  wait(3 * 24 * 60);
+  const list = await get<ArenaNetworkReply>("owner", `/api/work-day/duels?scope=network&date=2026-07-19&city=${HOME}`);
+  const tie = list.city.find((duel) => duel.id === id);
+  expect(tie).toMatchObject({ date: TEST_DATE, awaitingTiebreak: true, canTiebreak: true, canCancel: true });
+  const payroll = await get<DirectorPayrollReply>("owner", "/api/dir-payroll?month=2026-07");
+  const heldBack = payroll.byCity.flatMap(({ leaderSalaryDays = [] }) =>
+    leaderSalaryDays.flatMap(({ date, blockedByDuels }) => (blockedByDuels ? [[date, blockedByDuels]] : [])),
+  );
+  expect(heldBack.sort()).toEqual([
+    [TEST_DATE, "Приморск · Заречье; Северогорск · Приморск"],
+    [TEST_DATE, "Северогорск · Приморск"],
+  ]);
+
+  // Once its month is closed it moves no money any more, but holds nothing back for ever either.
+  lockMonth(server.world, TEST_DATE);
+  const act = (action: string) =>
+    post("owner", `/api/work-day/city-duels/${id}/action`, { action, winnerCity: HOME, reason: "жребий" });
+  expect([(await act("tiebreak")).body.code, (await act("cancel")).body.status]).toEqual(["MONEY_LOCKED", "cancelled"]);
 });
 
 test("a duel of cities ends with the leadership of whoever staked on it", async () => {

@@ -18,6 +18,7 @@ import type { City } from "../ground/world";
 import { askedCity, readLimit } from "./day-reads";
 import { citiesOf, currencyOf, type Duel, duelBaseline, isGroup, isOfCities } from "./duel";
 import { arenaSources } from "./offline";
+import { mayCallOff } from "./powers";
 import { activeSeason, holds, type Season, seasonById, seasonView } from "./seasons";
 import { transferOf } from "./stakes";
 import { decidedDuels, leagueRow, type Tally, tallyOf, towerOf } from "./tables";
@@ -68,6 +69,7 @@ function archiveEntry(call: Call, duel: Duel): DuelArchiveEntry {
     winnerKey: duel.winnerKey ?? "",
     cancelReason: duel.cancelReason ?? "",
     rematchOfDuelId: duel.rematchOf ?? "",
+    canCancel: mayCallOff(call.account, duel),
     _offlineCurrent: duelBaseline(duel),
     _offlineOperations: ownCity && leaseOf(call, ownCity),
   };

@@ -1,6 +1,7 @@
 // What a person may do with a duel. The flags on the cards and the commands both ask here.
 import { isAdministrator, isApprover, isManagement, seesCity } from "../ground/rights";
 import type { Account, City, Employee } from "../ground/world";
+import { isMoneyLocked } from "../summary/money-guard";
 import { businessDate } from "../workday/days";
 import { citiesOf, type Duel, isOfCities, type Side } from "./duel";
 
@@ -43,6 +44,12 @@ export function mayManage(account: Account, duel: Duel): boolean {
   if (!isOfCities(duel)) return citiesOf(duel).every(isOwn) && (!duel.crossCity || mayCrossCities(account));
   const hasStake = duel.status !== "pending" && duel.sides.some((side) => leads(account, side));
   return citiesOf(duel).some(isOwn) && (!hasStake || mayApprove(account));
+}
+
+/** Also a final, while no month that it was played in is closed. */
+export function mayCallOff(account: Account, duel: Duel): boolean {
+  const isFixed = duel.status === "settled" && duel.sides.some(({ city, date }) => isMoneyLocked(city, date));
+  return duel.status !== "cancelled" && !isFixed && mayManage(account, duel);
 }
 
 /** An experienced colleague of the same city may start a challenge that is not their own. */

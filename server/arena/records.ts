@@ -6,17 +6,25 @@ import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
 import type { Actor, City, World } from "../ground/world";
-import { currencyOf, type Duel, isOfCities, isPlayedOn, type Practice } from "./duel";
+import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice } from "./duel";
 import { seededDuels } from "./seed";
 
-/** Oldest first. */
-export const duelsOf = worldRecords((world): Duel[] => [...seededDuels(world).finals, ...seededDuels(world).live]);
+/** Oldest first. A seeded final that is called off stays in the seed: it tells what had been paid. */
+export const duelsOf = worldRecords((world): Duel[] => [
+  ...seededDuels(world).finals.map((duel) => ({ ...duel })),
+  ...seededDuels(world).live,
+]);
 
 export const practicesOf = worldRecords((world): Practice[] => [...seededDuels(world).practices]);
 
 /** With the cancelled ones. */
 export function duelsOn(city: City, date: string): Duel[] {
   return duelsOf(city.world).filter((duel) => isPlayedOn(duel, city, date));
+}
+
+/** Those whose winner nobody has named yet, for as long as that takes. */
+export function tiesOf(world: World): Duel[] {
+  return duelsOf(world).filter(isTied);
 }
 
 /**
@@ -76,12 +84,11 @@ export const duelTrail = auditTrail<Duel>({
   describe(duel) {
     const { id, ...fields } = duelFacts(duel);
     const { city, date } = duel.sides[0];
-    const recordLabel = duel.sides.map(({ name }) => name).join(" · ");
     return {
       id,
       city,
       fields,
-      target: { route: "duels", businessDate: date, recordLabel },
+      target: { route: "duels", businessDate: date, recordLabel: namesIn(duel) },
       detail: { currency: currencyOf(duel) },
     };
   },

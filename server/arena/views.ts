@@ -10,9 +10,9 @@ import { cityWallClock } from "../../lib/domain/dates";
 import { isApprover, seesCity } from "../ground/rights";
 import { type Account, type City, timestamp } from "../ground/world";
 import type { Cabinet } from "../portal/photographer";
-import { citiesOf, currencyOf, type Duel, duelBaseline, isGroup, isLive, isOfCities, isTied, type Side } from "./duel";
+import { citiesOf, currencyOf, type Duel, duelBaseline, isGroup, isOfCities, isTied, type Side } from "./duel";
 import { forecastOf, paceToLeadMinor } from "./forecast";
-import { awaitsConsent, leads, mayApproveAsColleague, mayManage, sidesToConfirm } from "./powers";
+import { awaitsConsent, leads, mayApproveAsColleague, mayCallOff, mayManage, sidesToConfirm } from "./powers";
 import { type Placed, perExit, ranked, standingsOf } from "./score";
 import { prospectsOf, transferOf } from "./stakes";
 
@@ -81,7 +81,7 @@ function sharedFields(duel: Duel, placed: readonly Placed[], viewer: Viewer) {
     transfer: transferOf(duel),
     transferMinor: transferOf(duel) * 100,
     cancelReason: duel.cancelReason ?? "",
-    canCancel: isManaged && isLive(duel),
+    canCancel: isManaged && mayCallOff(viewer.account, duel),
     canFinish: isManaged && status === "active" && now >= (window?.from ?? now),
     canTiebreak: isManaged && isTied(duel),
     finishRequired: isTied(duel),

@@ -21,6 +21,11 @@ export interface Bonus {
   decision?: { status: "approved" | "rejected"; byName: string; date: string };
 }
 
+export interface FoundBonus {
+  city: City;
+  record: Bonus;
+}
+
 /** Oldest first. A bonus is in the currency of its city, and stays there once it is decided. */
 export const bonusesOf = cityRecords(seedBonuses);
 
@@ -39,7 +44,7 @@ export function rewardedName({ world }: City, { employeeId }: Bonus): string {
   return cardOf(world, employeeId)?.employee.fullName ?? "";
 }
 
-export const bonusTrail = auditTrail<{ city: City; record: Bonus }>({
+export const bonusTrail = auditTrail<FoundBonus>({
   entity: "employee_bonus",
   right: seesAnalytics,
   describe: ({ city, record }) => ({
@@ -50,11 +55,7 @@ export const bonusTrail = auditTrail<{ city: City; record: Bonus }>({
   }),
 });
 
-export function bonusNotice(
-  { city, record }: { city: City; record: Bonus },
-  template: string,
-  audience: Right,
-): Notice {
+export function bonusNotice({ city, record }: FoundBonus, template: string, audience: Right): Notice {
   const sum = formatAmount(record.amount, city.currencyCode, city.locale);
   const values = { name: rewardedName(city, record), sum, reason: record.reason };
   return { kind: "bonus", template, values, city, route: "team", entityId: record.employeeId, audience };

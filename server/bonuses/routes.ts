@@ -7,7 +7,7 @@ import type { Call } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
-import { newId, recordById } from "../ground/records";
+import { newId, recordById, removeWhere } from "../ground/records";
 import { decidesProposals, keepByName, namedCity, noCity, type Right, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
@@ -15,7 +15,7 @@ import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
 import { businessDate } from "../workday/days";
-import { type Bonus, bonusesOf, bonusNotice, bonusTrail, rewardedName, statusOf } from "./records";
+import { type Bonus, bonusesOf, bonusNotice, bonusTrail, type FoundBonus, rewardedName, statusOf } from "./records";
 
 /** Also a regional manager, who sees no analytics. */
 const decidesBonuses: Right = (account) => decidesProposals(account);
@@ -25,6 +25,10 @@ keepByName(decidesBonuses);
 function decidesForGood({ world, account }: Call): boolean {
   const lent = temporaryCitiesOf(world, account);
   return seesAnalytics(account) || account.cities.filter((code) => !lent.includes(code)).length > 1;
+}
+
+function demandDecides(call: Call): void {
+  if (!decidesForGood(call)) throw new Refusal(422, "Бонусы решает регионал или руководство");
 }
 
 /** What waits for this very person, in all their cities: an archived one still pays its people. */
@@ -62,6 +66,20 @@ function bonusesSeenIn(city: City, id: string): Bonus[] {
   const earlier = isHere ? city.world.cities.filter((other) => other !== city) : [];
   const sameMoney = earlier.filter(({ currencyCode }) => currencyCode === city.currencyCode);
   return [...sameMoney, city].flatMap(bonusesOf).filter(({ employeeId }) => employeeId === id);
+}
+
+export function demandDecisionCanGo(call: Call, { record }: FoundBonus): void {
+  demandDecides(call);
+  if (record.decision?.status === "approved") demandMoneyUnlocked(call, record.decision.date);
+}
+
+/** It waits again. What was already paid of it is taken off the person's next pay. */
+export function takeDecisionBack(call: Call, found: FoundBonus, reason: string): void {
+  const { city, record } = found;
+  removeWhere(awardsOf(city), ({ source }) => source === `bonus:${record.id}`);
+  bonusTrail.changed(call, found, { action: "bonus.decide", reason }, () => {
+    record.decision = undefined;
+  });
 }
 
 export const routes = [
@@ -107,7 +125,7 @@ export const routes = [
       // Not 403: no right was withdrawn, and the device may keep its saved reads.
       if (record.proposedBy.id === call.account.id)
         throw new Refusal(422, "Своё предложение решает другой руководитель");
-      if (!decidesForGood(call)) throw new Refusal(422, "Бонусы решает регионал или руководство");
+      demandDecides(call);
       if (record.decision) throw new Refusal(409, "По этому бонусу уже есть решение");
       const date = businessDate(city);
       if (status === "approved") {

@@ -87,8 +87,8 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   expect((await server.api("manager").post("/api/documents/zip", { ids: [info?.pdfDocumentId] })).status).toBe(403);
 });
 
-test("a city's new shares leave a closed month alone, also its refund on a day without shifts", async () => {
-  const { city, owner, post, close, closeOpenDay } = openClosure();
+test("new shares leave alone what was agreed for a month, also once it is open again for a late expense", async () => {
+  const { city, owner, post, close, reopen, closeOpenDay } = openClosure();
   const board = async () => (await owner.get<DirectorSummary>(`/api/dir-summary?month=${JUNE}`)).body;
   const idle = cityDays(city, JUNE).find(({ exits }) => !exits);
   const refund = { kind: "expense", date: idle?.date, amount: -7000, category: "Прочее" };
@@ -97,6 +97,18 @@ test("a city's new shares leave a closed month alone, also its refund on a day w
   await close(JUNE);
   const { totals, settlement } = await board();
   expect((await owner.send("PATCH", `/api/cities/${city.id}`, { admin_pct: 0.5 })).status).toBe(200);
+  const [first, second, ...others] = ownersOf(city.world).partners;
+  const partners = [{ ...first, pct: second?.pct }, { ...second, pct: first?.pct }, ...others];
+  expect((await owner.send("PUT", "/api/dir-config", { partners })).status).toBe(200);
+  expect(await board()).toMatchObject({ totals, settlement });
+  await reopen(JUNE);
+  expect(await board()).toMatchObject({ totals, settlement });
+
+  // Also the shares of a day that is opened again for it.
+  expect((await post("/api/work-day/reopen", { date: OPEN_DAY, reason: "поздний расход" })).status).toBe(200);
+  await closeOpenDay();
+  expect(await board()).toMatchObject({ totals, settlement });
+  await close(JUNE);
   expect(await board()).toMatchObject({ totals, settlement });
 });
 

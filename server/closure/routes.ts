@@ -3,7 +3,7 @@
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { effectiveShares } from "../cities/shares";
-import { closuresOf, ownersOf } from "../director/records";
+import { closuresOf, ownersOf, reopenedSharesOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { takeSnapshot } from "../director/settlement";
 import { directorWrite } from "../director/writes";
@@ -58,8 +58,11 @@ function closeMonth(call: Call) {
   if (preconditions.open_days.length) throw new Refusal(409, `Сначала закрой дни (${preconditions.open_days.length})`);
   demandKnownMonth(call, month, preconditions.pending_expenses);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];
-  const cityShares = new Map(world.cities.map((city) => [city.id, effectiveShares(city)]));
-  const agreed = { cityShares, partners: ownersOf(world).partners };
+  const earlier = reopenedSharesOf(world).get(month);
+  const cityShares = new Map(
+    world.cities.map((city) => [city.id, earlier?.cityShares.get(city.id) ?? effectiveShares(city)]),
+  );
+  const agreed = { cityShares, partners: earlier?.partners ?? ownersOf(world).partners };
   trail.changed(call, { world, month }, { action: "month.close" }, () =>
     closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, ...agreed, snapshot, reportId }),
   );
@@ -69,10 +72,14 @@ function closeMonth(call: Call) {
 function reopenMonth(call: Call) {
   const { world, input } = call;
   const month = readMonth(input.month);
-  if (!closuresOf(world).has(month)) throw new Refusal(409, "Месяц не закрыт");
+  const closure = closuresOf(world).get(month);
+  if (!closure) throw new Refusal(409, "Месяц не закрыт");
   if (closedMonths(world).at(-1) !== month)
     throw new Refusal(409, "Откат доступен только у последнего закрытого месяца");
-  trail.changed(call, { world, month }, { action: "month.reopen" }, () => closuresOf(world).delete(month));
+  trail.changed(call, { world, month }, { action: "month.reopen" }, () => {
+    reopenedSharesOf(world).set(month, { cityShares: closure.cityShares, partners: closure.partners });
+    closuresOf(world).delete(month);
+  });
   return { ok: true, month } as const;
 }
 

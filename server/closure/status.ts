@@ -2,6 +2,8 @@
 
 import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
+import { namesIn } from "../arena/duel";
+import { tiesOf } from "../arena/records";
 import { cityDays, networkCities } from "../director/city-month";
 import { directorMonth } from "../director/month";
 import { closuresOf } from "../director/records";
@@ -30,6 +32,10 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
   const pending = citiesInUse(world)
     .flatMap((city) => listedExpenses(city))
     .filter(({ date, approval }) => approval === "pending" && date.startsWith(month));
+  const ties = tiesOf(world).flatMap((duel) => {
+    const date = duel.sides.map((side) => side.date).find((each) => each.startsWith(month));
+    return date ? { names: namesIn(duel), date } : [];
+  });
   return {
     ok: true,
     month,
@@ -37,7 +43,7 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
     isLastClosed: closure !== undefined && !laterClosed.length,
     monthEnded: world.cities.every((city) => businessDate(city).slice(0, 7) > month),
     laterClosed,
-    preconditions: { open_days: openDays(world, month), pending_expenses: pending.length },
+    preconditions: { open_days: openDays(world, month), pending_expenses: pending.length, ties },
     info: closure && {
       closedAt: utcTime(closure.closedAt),
       closedBy: closure.closedBy,

@@ -8,7 +8,7 @@ import type {
 } from "../../contracts/director";
 import type { StoredFile } from "../ground/files";
 import { worldRecords } from "../ground/records";
-import { type City, utcTime } from "../ground/world";
+import { type City, utcTime, type World } from "../ground/world";
 import { seedClosures, seedDirectorExpenses, seedPartners, seedPayIns } from "./seed";
 
 export interface Voiding {
@@ -45,13 +45,16 @@ export interface PayIn {
   voided?: Voiding;
 }
 
-export interface MonthClosure {
-  closedAt: number;
-  closedBy: string;
+/** How a month's money is shared once it has been closed. Later shares and owners change nothing of it. */
+export interface AgreedShares {
   /** By city id. A day without shifts is never closed itself, yet a refund on it is shared out: by these. */
   cityShares: Map<string, City["shares"]>;
-  /** Who shared the money, and in what parts. Later shares and owners change nothing of it. */
   partners?: DirectorPartner[];
+}
+
+export interface MonthClosure extends AgreedShares {
+  closedAt: number;
+  closedBy: string;
   /** A month that was closed before the server started has none yet: read it through `snapshotOf`. */
   snapshot?: ClosureSnapshot;
   /** Its report among the documents. A seeded closure has none. */
@@ -61,7 +64,7 @@ export interface MonthClosure {
 /** Oldest first. */
 export const directorExpensesOf = worldRecords(seedDirectorExpenses);
 
-/** The shares hold for every month that is not closed. */
+/** The shares hold for every month that was never closed. */
 export const ownersOf = worldRecords((): { partners: DirectorPartner[] } => ({ partners: seedPartners() }));
 
 /** Oldest first. */
@@ -69,6 +72,14 @@ export const payInsOf = worldRecords(seedPayIns);
 
 /** By month. A month that is open, or open again, has no entry. */
 export const closuresOf = worldRecords(seedClosures);
+
+/** Of the months that are open again: a late expense is no reason to share their money anew. */
+export const reopenedSharesOf = worldRecords(() => new Map<string, AgreedShares>());
+
+/** Nothing for a month that was never closed. */
+export function agreedSharesIn(world: World, month: string): AgreedShares | undefined {
+  return closuresOf(world).get(month) ?? reopenedSharesOf(world).get(month);
+}
 
 export function directorExpenseItem({
   id,

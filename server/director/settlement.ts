@@ -5,7 +5,7 @@ import { sumOf } from "../../lib/domain/money";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { cityDays, networkCities } from "./city-month";
-import { closuresOf, directorExpensesOf, type MonthClosure, ownersOf, type PayIn, payInsOf } from "./records";
+import { agreedSharesIn, directorExpensesOf, type MonthClosure, ownersOf, type PayIn, payInsOf } from "./records";
 import { firstMonthOfBooks, seedPartners, seedPayIns } from "./seed";
 import { sharesOf, splitOf } from "./split";
 
@@ -31,12 +31,12 @@ export function paidTo(partner: string, month: string, payIns: readonly PayIn[])
   );
 }
 
-/** A closed month is shared as it was agreed when it was closed. */
+/** A month that has been closed is shared as it was agreed then. */
 export function sharingOf(world: World, month: string, present = ownersOf(world).partners): DirectorPartner[] {
-  return closuresOf(world).get(month)?.partners ?? present;
+  return agreedSharesIn(world, month)?.partners ?? present;
 }
 
-/** Whoever has joined since has earned nothing in a closed month, but may have been paid for it. */
+/** Whoever has joined since has earned nothing in such a month, but may have been paid for it. */
 export function partnersIn(
   world: World,
   month: string,

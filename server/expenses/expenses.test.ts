@@ -6,7 +6,7 @@ import { auditLog } from "../ground/audit";
 import { citiesInUse } from "../ground/rights";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
-import { expensesOf, listedExpenses } from "./records";
+import { bookedOn, expensesOf, listedExpenses } from "./records";
 
 const DATE = "2026-07-10";
 const OTHER_DATE = "2026-07-08";
@@ -117,7 +117,7 @@ test("a move is a change of both days, and is logged with both dates", async () 
   expect(auditLog(server.world).at(-1)).toMatchObject({ before: { date: DATE }, after: { date: OTHER_DATE } });
 });
 
-test("a locked date takes, loses and changes no money, and does not hold up the approval of the rest", async () => {
+test("a locked date takes, loses and changes no money, and what waits there can be approved, as it is counted", async () => {
   const { create, createdId, change, server, owner, city } = openBook();
   const OPEN_DATE = "2026-06-08";
   const [inside, outside] = [await createdId(), await createdId({ date: OPEN_DATE })];
@@ -130,9 +130,15 @@ test("a locked date takes, loses and changes no money, and does not hold up the 
     change("DELETE", inside, REASON),
   ]);
   expect(attempts.map(({ status }) => status)).toEqual([409, 409, 409, 409, 409]);
+  const sums = () => bookedOn(city, DATE);
+  const before = sums();
+  const decide = (approval: string) => owner.post(`/api/expenses/${inside}/approval`, { approval });
+  expect(await decide("rejected")).toMatchObject({ status: 409, body: { code: "MONEY_LOCKED" } });
   await owner.post("/api/expenses/approve-all", { city: city.code });
   const approvalOf = (wanted: string) => listedExpenses(city).find(({ id }) => id === wanted)?.approval;
-  expect([inside, outside].map(approvalOf)).toEqual(["pending", "approved"]);
+  expect([inside, outside].map(approvalOf)).toEqual(["approved", "approved"]);
+  expect((await decide("pending")).status).toBe(200);
+  expect(sums()).toEqual(before);
 });
 
 test("approving in all cities reaches the approver's own and no others", async () => {

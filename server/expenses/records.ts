@@ -47,8 +47,12 @@ export function namedExpense(call: Call): FoundExpense {
 }
 
 /** Money that waits for approval has been spent all the same. */
+export function isCounted({ approval, deleted }: Pick<Expense, "approval" | "deleted">): boolean {
+  return approval !== "rejected" && !deleted;
+}
+
 export function bookedOf(expenses: readonly Expense[], penalties: readonly PenaltyPosting[]): Booked {
-  const counted = expenses.filter(({ approval, deleted }) => approval !== "rejected" && !deleted);
+  const counted = expenses.filter(isCounted);
   const spentOn = (wanted: ExpenseKind) => sumOf(counted, ({ kind, amount }) => (kind === wanted ? amount : 0));
   return { expense: spentOn("expense"), adExpense: spentOn("ad"), penalty: sumOf(penalties, ({ amount }) => amount) };
 }

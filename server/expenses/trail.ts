@@ -12,7 +12,7 @@ import { demandMoneyUnlocked } from "../summary/money-guard";
 import { dayOf, peekDay } from "../workday/days";
 import { noteOutsideChange } from "../workday/trails";
 import { expenseDecided, expenseKey, expenseWaits } from "./notices";
-import { type Expense, expenseRecord, expensesOf, type FoundExpense, listedExpenses } from "./records";
+import { type Expense, expenseRecord, expensesOf, type FoundExpense, isCounted, listedExpenses } from "./records";
 
 export const expenseTrail = auditTrail<FoundExpense>({
   entity: "expense",
@@ -87,13 +87,13 @@ export function addExpense(author: Call, found: FoundExpense): void {
   tellOf(author, found);
 }
 
-/** Texts and files may still change on a locked date. False when the record already was so. */
+/** Texts and files may still change on a locked date, and what waits there may be approved. False when the record already was so. */
 export function changeExpense(author: Call, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
   const { city, record } = found;
   const before = { ...record };
   const after = { ...record, ...next };
   const dates = [record.date, after.date];
-  if (after.amount !== record.amount || after.date !== record.date || after.approval !== record.approval) {
+  if (after.amount !== record.amount || after.date !== record.date || isCounted(after) !== isCounted(record)) {
     for (const date of dates) demandMoneyUnlocked(city, date);
   }
   demandNoTwin(author, found, after);

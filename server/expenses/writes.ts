@@ -19,7 +19,6 @@ import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
 import type { City } from "../ground/world";
-import { isMoneyLocked } from "../summary/money-guard";
 import { type Expense, type FoundExpense, listedExpenses, namedExpense } from "./records";
 import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply, expenseTrail } from "./trail";
 
@@ -76,16 +75,13 @@ export function approvalAfter(record: Expense, next: ExpenseFields): Expense["ap
   return waitsAgain ? "pending" : record.approval;
 }
 
-/**
- * What waits on a locked date is left waiting, so that it cannot hold up the rest. With `seen`, by the expenses' ids, only
- * those are approved that still are as the approver saw them.
- */
+/** With `seen`, by the expenses' ids, only those are approved that still are as the approver saw them. */
 function approveAll(call: RequestCall, cities: readonly City[]): ApproveAllReply {
   const { seen } = call.input;
   const isMeant = (record: Expense) => !isRecord(seen) || isCanonicallyEqual(seen[record.id], decidedFacts(record));
   const waiting = cities.flatMap((city) =>
     listedExpenses(city)
-      .filter((record) => record.approval === "pending" && !isMoneyLocked(city, record.date) && isMeant(record))
+      .filter((record) => record.approval === "pending" && isMeant(record))
       .map((record) => ({ city, record })),
   );
   for (const found of waiting) decideExpense(call, found, "approved");

@@ -2,6 +2,8 @@
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
+import { bonusesOf, bonusTrail } from "../bonuses/records";
+import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
@@ -154,6 +156,18 @@ function equipment({ city, event }: Logged): Undoable | undefined {
   };
 }
 
+/** Only a decision: it waits again, and whoever decides anew does so on the person's card. */
+function bonus({ city, event }: Logged): Undoable | undefined {
+  const record = bonusesOf(city).find(({ id }) => id === event.entityId);
+  if (!record || event.before?.status !== "pending") return undefined;
+  const found = { city, record };
+  return {
+    fields: bonusTrail.fieldsOf(found),
+    demand: (call) => demandDecisionCanGo(call, found),
+    restore: (call, _fields, reason) => takeDecisionBack(call, found, reason),
+  };
+}
+
 function monthPlan({ city, event }: Logged): Undoable {
   const month = asText(event.detail.month);
   return {
@@ -193,13 +207,14 @@ const IN_CITY: Readonly<Record<string, (logged: Logged) => Undoable | undefined>
   equipment,
   target: monthPlan,
   decade_target: decadePlan,
+  employee_bonus: bonus,
 };
 
 const UNDOABLE = new Set(
   (
     "work_day.shift_edit check.edit work_day.plan_edit expense.update expense.approval expense.delete " +
     "inventory.upsert inventory.serial equipment.upsert target.set decade_target.set " +
-    "access_grant.update access_grant.revoke_city"
+    "access_grant.update access_grant.revoke_city bonus.decide"
   ).split(" "),
 );
 

@@ -5,7 +5,7 @@ import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import { oncePerRecord } from "../../lib/once";
-import { isLive, isOfCities } from "../arena/duel";
+import { type Duel, isLive, isOfCities, namesIn } from "../arena/duel";
 import { duelsOn, presentRecipientOn } from "../arena/records";
 import { type Booked, bookedOf, type Expense, expensesOf } from "../expenses/records";
 import { seedExpenses } from "../expenses/seed";
@@ -122,10 +122,15 @@ export function settledMonth(city: City, month: string): { days: SettledDay[]; c
   return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }
 
+function undecidedDuels({ city, date }: LeaderDay): Duel[] {
+  return duelsOn(city, date).filter((duel) => isOfCities(duel) && isLive(duel));
+}
+
 /** Why the day cannot be paid now. */
-export function obstacleTo({ city, date, isClosed, owed, recipient }: LeaderDay): Obstacle | undefined {
+export function obstacleTo(day: LeaderDay): Obstacle | undefined {
+  const { isClosed, owed, recipient } = day;
   if (!isClosed) return "day_open";
-  if (duelsOn(city, date).some((duel) => isOfCities(duel) && isLive(duel))) return "active_city_duel_reservation";
+  if (undecidedDuels(day).length) return "active_city_duel_reservation";
   if (!recipient) return "captain_missing";
   if (owed < 0) return "negative_salary_reconciliation";
   return owed ? undefined : "already_paid";
@@ -134,6 +139,7 @@ export function obstacleTo({ city, date, isClosed, owed, recipient }: LeaderDay)
 export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
   const { date, salary, mark, owed, credits, outstanding, recipient } = day;
   const blockedReason = obstacleTo({ ...day, owed: outstanding });
+  const duels = blockedReason === "active_city_duel_reservation" ? undecidedDuels(day) : [];
   return {
     date,
     salaryMinor: salary * 100,
@@ -147,5 +153,6 @@ export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
     paid: mark !== undefined,
     leaderName: recipient?.fullName ?? "",
     blockedReason,
+    ...(duels.length > 0 && { blockedByDuels: duels.map(namesIn).join("; ") }),
   };
 }

@@ -1,5 +1,5 @@
 // The one guard of every write that changes a date's money. The workday's trails pass it by themselves.
-import { closuresOf } from "../director/records";
+import { agreedSharesIn, closuresOf } from "../director/records";
 import { Refusal } from "../ground/http";
 import type { City, World } from "../ground/world";
 
@@ -10,9 +10,9 @@ export function isMoneyLocked({ world }: InWorld, date: string): boolean {
   return closuresOf(world).has(date.slice(0, 7));
 }
 
-/** In a closed month, the city's shares as they were when it was closed. */
-export function lockedShares(city: City, date: string): City["shares"] | undefined {
-  return closuresOf(city.world).get(date.slice(0, 7))?.cityShares.get(city.id);
+/** In a month that has been closed, the city's shares as they were then. */
+export function agreedShares(city: City, date: string): City["shares"] | undefined {
+  return agreedSharesIn(city.world, date.slice(0, 7))?.cityShares.get(city.id);
 }
 
 /** Call it before anything is changed. */

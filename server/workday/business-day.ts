@@ -19,9 +19,10 @@ import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/r
 import { read, write } from "../ground/route";
 import { type Author, type Terms, timestamp } from "../ground/world";
 import { rateValues } from "../rates/rates";
+import { agreedShares } from "../summary/money-guard";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
-import { workDayFinance } from "./finance";
+import { sharesOn, workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { blankShiftFields, type Day, liveShifts } from "./records";
@@ -100,8 +101,14 @@ function readShiftList(day: Day, items: readonly Body[]) {
 }
 
 /** What the day is paid by from now on, and to whom. */
-function closingTerms({ city, date }: Day): Terms {
-  return { ...presentTerms(city), leader: presentRecipientOn(city, date), holders: presentHolders(city) };
+function closingTerms(day: Day): Terms {
+  const { city, date } = day;
+  return {
+    ...presentTerms(city),
+    shares: sharesOn(day),
+    leader: presentRecipientOn(city, date),
+    holders: presentHolders(city),
+  };
 }
 
 function commit(author: Author, day: Day, body: Body): void {
@@ -145,6 +152,7 @@ function reopen(author: Author, day: Day, reason: string): void {
   if (!day.closedWith) return;
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
   businessDayTrail.changed(author, { day }, note, () => {
+    if (agreedShares(day.city, day.date)) day.keptShares = day.closedWith?.shares;
     day.closedWith = undefined;
   });
   withdrawOffers(author, day);

@@ -9,7 +9,7 @@ import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../..
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { Actor, City, Terms } from "../ground/world";
-import { lockedShares } from "../summary/money-guard";
+import { agreedShares } from "../summary/money-guard";
 import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
@@ -72,6 +72,11 @@ export function addonTotals(shifts: readonly Shift[]): Required<AddonTotals> {
   return lineTotals(shifts.flatMap(soldLinesOf));
 }
 
+/** Of a closed day, those by which it was closed; of an open one, those by which it would be now. */
+export function sharesOn({ city, date, closedWith, keptShares }: Day): City["shares"] {
+  return closedWith?.shares ?? keptShares ?? agreedShares(city, date) ?? effectiveShares(city);
+}
+
 export function workOf(day: Day): DayWork {
   const { city, date, plan, payments, closedWith } = day;
   const shifts = liveShifts(day);
@@ -83,7 +88,7 @@ export function workOf(day: Day): DayWork {
     plan,
     payments,
     isClosed: closedWith !== undefined,
-    shares: closedWith?.shares ?? lockedShares(city, date) ?? effectiveShares(city),
+    shares: sharesOn(day),
     leader: closedWith?.leader,
     holders: closedWith?.holders,
     ofShifts: {

@@ -95,6 +95,8 @@ export interface Day {
   closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
+  /** Those of its closing, for a day that is opened again in a month that has been closed: its money is shared out as agreed. */
+  keptShares?: City["shares"];
   revision: number;
   plan: number;
   planRevision: number;

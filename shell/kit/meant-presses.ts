@@ -1,6 +1,7 @@
 // An impatient finger taps twice. Where the first tap has closed its sheet, the second one would land on what stood beneath: it
-// would leave the screen by the tab bar, or decide about a record. It was meant for the sheet, and does nothing. Nor does a tap
-// that decides about a record which has only just come to that place.
+// would leave the screen by the tab bar, or decide about a record. Where the next question stands in the sheet's place, it would
+// answer that. It was meant for the sheet, and does nothing. Nor does a tap that decides about a record which has only just come
+// to that place.
 import { MEANT_MS, showNotTaken } from "../../lib/dom/not-taken";
 import { hasJustMoved } from "../../lib/dom/still-rows";
 
@@ -20,13 +21,13 @@ function judge(event: PointerEvent): void {
   const control = target.closest(CONTROLS);
   const isMeantForSheet =
     last?.dialog &&
-    !last.dialog.contains(target) &&
     !control?.matches(OPENING) &&
     performance.now() - closedAt < MEANT_MS &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX;
   const isMeantForAnother = control && pointerType !== "mouse" && hasJustMoved(control);
   if (!control || !(isMeantForSheet || isMeantForAnother)) {
     last = { x: clientX, y: clientY, dialog: target.closest("dialog") };
+    closedAt = Number.NEGATIVE_INFINITY;
     return;
   }
   event.preventDefault();

@@ -7,6 +7,7 @@ import { PROFILE_PATH } from "../../lib/net/early-reads";
 import { keptDrafts } from "../../lib/net/kept-drafts";
 import { latePage } from "../../lib/net/late-page";
 import { isGatewayFailure, withinLimit } from "../../lib/net/request";
+import { withFreeHands } from "../../lib/screen/free-hands";
 import { askConfirm } from "../kit/safety-dialogs/confirm";
 import { state } from "../state";
 import { showToast } from "../toast/toast";
@@ -19,6 +20,9 @@ const WORDS = {
     okLabel: "Всё равно сменить",
   },
 };
+
+/** It comes once all that was typed is sent, and another question may be open by then. */
+const ask = withFreeHands(askConfirm);
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
 const WIPE_PATIENCE_MS = 2000;
@@ -57,9 +61,9 @@ async function untilAllIsSent(): Promise<void> {
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
 async function mayLeaveWork(isOwnWish: boolean, okLabel: string): Promise<boolean> {
   const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits());
-  if (!count) return isOwnWish || askConfirm("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
+  if (!count) return isOwnWish || ask("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
-  return askConfirm(question, { okLabel });
+  return ask(question, { okLabel });
 }
 
 async function maySignOut(isOwnWish: boolean, { noServer, okLabel } = WORDS.leave): Promise<boolean> {

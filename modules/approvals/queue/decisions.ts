@@ -1,6 +1,6 @@
 // Every change that this screen makes to an expense. A decision names the state that is wanted, so it carries no key
 // and may be sent again; none waits on the device.
-import { decidedFacts } from "../../../lib/domain/expenses";
+import { approvedText, decidedFacts } from "../../../lib/domain/expenses";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -107,23 +107,30 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     const [what, sum] = [expensesText(items.length), totalOf(items).replaceAll(" · ", " + ")];
     const question = decision === "approved" ? `Одобрить ${what} на ${sum}?` : `Отклонить ${what} на ${sum}?`;
     return inBulk("selected", items, question, async () => {
-      let failures = 0;
-      for (const item of items) if (!(await decideQuietly(item, decision))) failures++;
-      const done = items.length - failures;
+      const failures: string[] = [];
+      for (const item of items) {
+        const outcome = await decideQuietly(item, decision);
+        if (outcome?.kind !== "accepted") failures.push(outcome && isFailed(outcome) ? outcome.message : "");
+      }
+      const done = items.length - failures.length;
       const text = decision === "approved" ? `Одобрено: ${done}` : `Отклонено: ${done}`;
-      host.toast(failures ? `${text}, не удалось: ${failures}` : text, failures ? "error" : "info");
+      const reasons = [...new Set(failures)].filter(Boolean).join(". ");
+      const undone = `${text}, не удалось: ${failures.length}`;
+      if (!failures.length) host.toast(text);
+      else host.toast(reasons ? `${undone}. ${reasons}` : undone, "error");
       scheduleApprovalsReconcile();
     });
   }
 
-  async function decideQuietly(item: QueueItem, decision: Decision): Promise<boolean> {
+  /** Nothing where it was not sent. */
+  async function decideQuietly(item: QueueItem, decision: Decision): Promise<Outcome | undefined> {
     // While its turn was coming, it may have been decided on its own card or by a colleague.
-    if (!mayDecide(item) || !queue.waiting().some(({ id }) => id === item.id)) return false;
+    if (!mayDecide(item) || !queue.waiting().some(({ id }) => id === item.id)) return undefined;
     queue.mark(item.id, "sending");
-    const isAccepted = (await postDecision(item, decision)).kind === "accepted";
-    if (isAccepted) queue.remove(item.id);
+    const outcome = await postDecision(item, decision);
+    if (outcome.kind === "accepted") queue.remove(item.id);
     else queue.mark(item.id, undefined);
-    return isAccepted;
+    return outcome;
   }
 
   async function approveAtOnce(path: string, scope: object, items: readonly QueueItem[]): Promise<void> {
@@ -131,7 +138,8 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     const seen = Object.fromEntries(items.map((item) => [item.id, decidedFacts(item)]));
     const outcome = await post(path, { ...scope, seen }, items, "approved");
     if (!succeeded(outcome, (why) => `Не удалось одобрить: ${why}`) || outcome.kind !== "accepted") return;
-    host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`);
+    const approved = asNumber(outcome.reply.approved);
+    host.toast(approvedText(approved, items.length), approved ? "info" : "warn");
     await reread();
   }
 

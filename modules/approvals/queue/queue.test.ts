@@ -169,11 +169,11 @@ test("a selection includes what the filter hides, and what failed stays selected
   const { server, toasts, stored } = await mountQueue();
   for (const id of ["a", "c", "d"]) find(`[data-apvb-pick=${id}]`).click();
   find("[data-apvb-fcity=aksai]").click();
-  server.switches.refuse({ ...DECISION, nth: 2 });
+  server.switches.refuse({ ...DECISION, nth: 2 }, 409, { ok: false, error: "Месяц закрыт" });
   find("[data-apvb-sel-reject]").click();
 
   expect(await confirmed()).toBe("Отклонить 3 расхода на 1 500 ₽ + 30 000 ₸?");
-  await expect.poll(() => toasts).toEqual(["Отклонено: 2, не удалось: 1"]);
+  await expect.poll(() => toasts).toEqual(["Отклонено: 2, не удалось: 1. Месяц закрыт"]);
   expect(stored()).toBe("a:rejected b:pending c:pending d:rejected");
   expect(findAll(".apvb-card-picked").map(({ dataset }) => dataset.id)).toEqual(["c"]);
 });
@@ -189,7 +189,8 @@ test("a city and then all cities are approved at once, but nothing that nobody h
   find("[data-apvb-approve-all]").click();
   await confirmed();
   await expect.poll(() => textOf("#approvalsBetaBoard .empty strong")).toBe("Всё одобрено");
-  expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([["Одобрено: 1", "Одобрено: 3"], true]);
+  const others = "Остальные тем временем изменились — проверь их";
+  expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([[`Одобрено: 1. ${others}`, "Одобрено: 3"], true]);
 });
 
 test.each(["board", "classic"])(

@@ -9,7 +9,7 @@ import { arenaNetworkDuels } from "../network";
 import { CITY_DUELS, DUELS } from "../reads/addresses";
 import { duelAuditRows } from "../views/history";
 import { cityProposal, type Proposal, photoProposal, placeOf, rematchProposal } from "./proposals";
-import { askAbout } from "./questions";
+import { askAbout, askToCancelFinal } from "./questions";
 import { reviewOf } from "./review";
 import { actionStanding, creationStanding, type Sources, sourcesOf } from "./sources";
 
@@ -37,6 +37,17 @@ export function bindDuelCommands({ host, page, model }: Arena, editor: Editor, s
     return reviewed(rematchProposal(final, placeOf(model(), sources)), sources);
   }
 
+  /** From the history, where the duels of earlier days are. */
+  async function cancelFinal(id: string): Promise<Order | undefined> {
+    const final = duelAuditRows(model()).find((entry) => entry.id === id);
+    const { _offlineCurrent: current, _offlineOperations: lease } = final ?? {};
+    if (!final || !current || !lease) throw new Error("Сначала загрузите исходный матч. Предложение сохранено");
+    const body = await askToCancelFinal(host);
+    const path = `${final.kind === "city" ? CITY_DUELS : DUELS}/${encodeURIComponent(id)}/action`;
+    const offline = { operation, city: lease.city, current, entityKey: `arena:${current.kind}:${id}` };
+    return body && { path, body, offline };
+  }
+
   async function act(kind: DuelSideKind, action: string, id = "", winner = ""): Promise<Order | undefined> {
     const duel = arenaNetworkDuels(model())[kind].find((each) => each.id === id);
     if (!duel) return undefined;
@@ -50,6 +61,7 @@ export function bindDuelCommands({ host, page, model }: Arena, editor: Editor, s
       "duel-create": (_, button) => sender.run(button, () => create("photo")),
       "city-duel-create": (_, button) => sender.run(button, () => create("city")),
       "duel-rematch": (id, button) => sender.run(button, () => rematch(id)),
+      "duel-cancel-final": (id, button) => sender.run(button, () => cancelFinal(id)),
       "duel-action": (action, button) =>
         sender.run(button, () => act("photo", action, button.dataset.duelId, button.dataset.winnerId)),
       "city-duel-action": (action, button) =>

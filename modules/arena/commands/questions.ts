@@ -31,7 +31,17 @@ async function askConsent(host: Host, duel: Duel, action: "approve" | "confirm")
   return (await confirmArenaTerms(host, review)) ? { action } : undefined;
 }
 
+/** The money has moved, and may have been paid. */
+export async function askToCancelFinal(host: Host): Answer {
+  const label = "Почему? Ставки вернутся, а что по ним уже выплачено, зачтётся в следующей выплате.";
+  const prompt = { title: "Отменить финал зарубы?", label, okText: "Отменить финал", cancelText: "Назад" };
+  const reason = (await host.prompt(prompt))?.trim();
+  if (reason && reason.length < SHORTEST_REASON) throw new Error("Укажи причину отмены — минимум 3 символа");
+  return reason ? { action: "cancel", reason } : undefined;
+}
+
 async function askCancel(host: Host, duel: Duel): Answer {
+  if (duel.status === "settled") return askToCancelFinal(host);
   const reason = isCityDuel(duel)
     ? await askReason(host, "Причина отмены городской зарубы", "Укажи причину отмены — минимум 3 символа")
     : (await host.prompt({ title: "Причина отмены зарубы", label: "Причина" }))?.trim();

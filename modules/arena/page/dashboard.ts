@@ -39,7 +39,7 @@ function queueRowHtml(duel: Duel): Html {
   return html`<div class="arena-row" data-key="${duel.id}"${rowName(names.join(" · "), formatDayShort(duel.date), duel.wagerComment)}>
     <span class="arena-faces">${names.slice(0, MOST_FACES).map((name) => avatarHtml({ name }))}</span>
     <div class="arena-row-text">
-      <b>${typed(names.join(" · "))}</b><span class="note">${duel.status === "pending" ? waitsFor : "Нужен финал"}</span>
+      <b>${typed(names.join(" · "))}</b><span class="note">${duel.status === "pending" ? waitsFor : dotted(["Нужен финал", formatDayShort(duel.date)])}</span>
     </div>
     ${queueButtonHtml(duel)}
   </div>`;

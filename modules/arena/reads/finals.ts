@@ -46,6 +46,7 @@ export function readFinal(entry: Fields): DuelArchiveEntry {
     winnerKey: firstText(entry.winnerKey, entry.winnerEmployeeId, entry.winnerCityId),
     cancelReason: asText(entry.cancelReason),
     rematchOfDuelId: asText(entry.rematchOfDuelId),
+    canCancel: entry.canCancel === true,
     _offlineCurrent: entry._offlineCurrent as DuelArchiveEntry["_offlineCurrent"],
     _offlineOperations: entry._offlineOperations as DuelArchiveEntry["_offlineOperations"],
   };

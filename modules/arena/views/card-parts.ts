@@ -5,6 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import type { Marks } from "../../../lib/dom/marks";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { factRowHtml, matchStatusHtml } from "../../../lib/screen/look/contest";
 import type { Fact } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -26,6 +27,11 @@ export function cardMarks(duel: Duel): Marks {
 
 export function statusHtml(status: DuelStatus, label: HtmlValue = duelStatusLabel(status)): Html {
   return matchStatusHtml(label, STATUS_TONES[status]);
+}
+
+/** It may be of an earlier day: it waits until somebody names the winner. */
+export function tieHtml({ date }: Duel): HtmlValue {
+  return lineOf("Ничья", formatDayShort(date));
 }
 
 /** A line of those parts that are there. */

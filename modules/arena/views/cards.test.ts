@@ -77,7 +77,8 @@ test("every amount of a card and of the banner is in the duel's own currency", a
 test.each<[string, number[], Partial<PhotographerDuel>, string[]]>([
   ["a running pair", [9, 7], {}, ["Отменить", "Завершить зарубу"]],
   ["another city's", [9, 7], { readOnlyNetwork: true }, []],
-  ["a final", [9, 7], { status: "settled" }, []],
+  ["a final", [9, 7], { status: "settled" }, ["Отменить финал"]],
+  ["a final of a closed month", [9, 7], { status: "settled", canCancel: false }, []],
   ["a challenge", [0, 0], { status: "pending", canApprove: true, canCancel: false }, ["Подтвердить"]],
   ["a tie that is not ours to decide", [8, 8], { tieNeedsDecision: true, canTiebreak: false }, ["Отменить"]],
   [
@@ -107,9 +108,9 @@ test("a city's mark follows the score while it runs, and the declared winner aft
   expect(await marked(taking(9, 7), { status: "settled", winnerCity: "c1" })).toEqual(["Б"]);
 });
 
-test("only the cities that share the lead are offered in a tie", async () => {
+test("only the cities that share the lead are offered in a tie, which may also be called off", async () => {
   const duel = await cityDuel(taking(500, 900, 900, 0), { awaitingTiebreak: true, canTiebreak: true, canCancel: true });
-  expect(drawn(cityDuelCardHtml(duel)).all("button")).toEqual(["Б", "В"]);
+  expect(drawn(cityDuelCardHtml(duel)).all("button")).toEqual(["Б", "В", "Отменить"]);
 });
 
 test("a challenge names who is awaited and shows no score; a partial record shows none either", async () => {

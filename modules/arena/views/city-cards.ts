@@ -3,7 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { matchHtml } from "../../../lib/screen/look/contest";
 import { chipHtml } from "../../../lib/screen/look/controls";
-import { cardMarks, statusHtml } from "./card-parts";
+import { cardMarks, statusHtml, tieHtml } from "./card-parts";
 import { cityGroupContent } from "./city-group";
 import { cityPairContent } from "./city-pair";
 import { cityControlsHtml } from "./controls";
@@ -47,7 +47,10 @@ export function cityDuelCardHtml(duel: CityDuel): Html {
       chipHtml(html`<small>ПОБЕДИТЕЛЯ ОПРЕДЕЛИТ</small> <span>${cityDuelMetricLabel(duel)}</span>`, "gold"),
       chipHtml(cityDuelTimeLabel(duel), "muted", duel.duelMode === "timed" ? "timer" : "calendar"),
     ],
-    status: statusHtml(duel.status, isBeforeStart ? startStatus(duel) : duel.awaitingTiebreak ? "Ничья" : undefined),
+    status: statusHtml(
+      duel.status,
+      isBeforeStart ? startStatus(duel) : duel.awaitingTiebreak ? tieHtml(duel) : undefined,
+    ),
     actions: cityControlsHtml(duel),
   });
 }

@@ -8,7 +8,12 @@ import { cityRanking, photographerRanking } from "./scores";
 type Action = DuelAction["action"];
 
 const CONFIRM: Button = { label: "Подтвердить", icon: "check" };
-const CANCEL: Button = { label: "Отменить", kind: "quiet" };
+
+/** On a final it takes money back. */
+const cancelButton = ({ status }: Pick<PhotographerDuel, "status">): Button => ({
+  label: status === "settled" ? "Отменить финал" : "Отменить",
+  kind: "quiet",
+});
 
 /** The key keeps a button that is being pressed from turning into another one. */
 function actionHtml(action: string, button: Button, marks: Marks): HtmlValue {
@@ -23,10 +28,10 @@ export function photographerControlsHtml(duel: PhotographerDuel): HtmlValue {
   const { isGroup, status } = duel;
   const control = (action: Action, button: Button, marks?: Marks) =>
     actionHtml(action, button, { "data-duel-action": action, "data-duel-id": duel.id, ...marks });
-  const cancel = duel.canCancel && control("cancel", CANCEL);
+  const cancel = duel.canCancel && control("cancel", cancelButton(duel));
   if (duel.readOnlyNetwork) return false;
   if (status === "pending") return [cancel, duel.canApprove && control(isGroup ? "confirm" : "approve", CONFIRM)];
-  if (status !== "active") return false;
+  if (status !== "active") return status === "settled" && cancel;
   if (!duel.tieNeedsDecision) {
     const finish = { label: isGroup ? "Завершить" : "Завершить зарубу", icon: "flag" };
     return [cancel, duel.canFinish && control("finish", finish)];
@@ -45,6 +50,7 @@ export function photographerControlsHtml(duel: PhotographerDuel): HtmlValue {
 export function cityControlsHtml(duel: CityDuel): HtmlValue {
   const control = (action: Action, button: Button, marks?: Marks) =>
     actionHtml(action, button, { "data-city-duel-action": action, "data-city-duel-id": duel.id, ...marks });
+  const cancel = duel.canCancel && control("cancel", cancelButton(duel));
   if (duel.awaitingTiebreak && duel.canTiebreak) {
     const tied = duel.isGroup ? cityRanking(duel).leaders : duel.participants;
     return [
@@ -52,11 +58,11 @@ export function cityControlsHtml(duel: CityDuel): HtmlValue {
       tied.map(({ cityName, city }) =>
         control("tiebreak", { label: cityName, icon: "crown" }, { "data-city-duel-winner": city }),
       ),
+      cancel,
     ];
   }
-  const cancel = duel.canCancel && control("cancel", CANCEL);
   if (duel.status === "pending") return [cancel, duel.canConfirm && control("confirm", CONFIRM)];
-  if (duel.status !== "active") return false;
+  if (duel.status !== "active") return duel.status === "settled" && cancel;
   const reason = { "data-city-duel-finish-reason": duel.finishRequiresReason ? "1" : "0" };
   return [cancel, duel.canFinish && control("finish", { label: "Завершить", icon: "flag" }, reason)];
 }

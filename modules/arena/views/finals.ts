@@ -29,6 +29,11 @@ export function rematchButtonHtml({ id, kind }: DuelArchiveEntry, label: string,
   return buttonHtml({ label, icon: "repeat-2", isSmall: true, marks });
 }
 
+export function cancelFinalHtml({ id }: DuelArchiveEntry): Html {
+  const marks = { "data-duel-cancel-final": id, "data-requires-write": true };
+  return buttonHtml({ label: "Отменить финал", kind: "quiet", isSmall: true, marks });
+}
+
 interface EntryRow {
   key: string;
   kind: DuelSideKind;

@@ -8,7 +8,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import { balanceHtml } from "../../../lib/screen/look/tower";
 import type { ArenaChoices, ArenaModel } from "../model";
 import { lineOf } from "./card-parts";
-import { dateLabel, entryRowHtml, KINDS, namesOf, rematchButtonHtml, transferHtml } from "./finals";
+import { cancelFinalHtml, dateLabel, entryRowHtml, KINDS, namesOf, rematchButtonHtml, transferHtml } from "./finals";
 import { duelStatusLabel, isFoundAmong } from "./records";
 import { duelSectionErrorHtml, duelSectionLoadingHtml } from "./states";
 
@@ -66,6 +66,7 @@ function rowHtml(entry: DuelArchiveEntry, canManage: boolean): Html {
     end: [
       chipHtml(duelStatusLabel(status), status === "settled" ? "good" : "muted"),
       transferHtml(transferMinor !== 0 && balanceHtml(transferMinor / 100, entry.currencyCode)),
+      entry.status === "settled" && entry.canCancel && cancelFinalHtml(entry),
       canManage && rematchButtonHtml(entry, "Реванш", "Повторить зарубу"),
     ],
     marks: { "data-arena-history-row": true },

@@ -26,6 +26,7 @@ import {
   moneyOf,
   stageHtml,
   statusHtml,
+  tieHtml,
 } from "./card-parts";
 import { photographerControlsHtml } from "./controls";
 import { photographerFace } from "./faces";
@@ -214,7 +215,7 @@ export function duelCardHtml(duel: PhotographerDuel): Html {
     key: duel.id,
     name: duel.participants.map(({ name }) => name),
     chips: [cityChipHtml(duel), timeChipHtml(duel), chipHtml(stakeLabel(duel), "gold")],
-    status: statusHtml(duel.status, duel.tieNeedsDecision ? "Ничья" : undefined),
+    status: statusHtml(duel.status, duel.tieNeedsDecision ? tieHtml(duel) : undefined),
     actions: photographerControlsHtml(duel),
     marks: cardMarks(duel),
   });

@@ -1,5 +1,6 @@
 import type { MonthClosureStatus } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { monthLabelRu } from "../../../lib/domain/calendar";
@@ -46,9 +47,14 @@ function closedHtml({ month, info, isLastClosed }: MonthClosureStatus, isReadOnl
 }
 
 function openHtml({ month, preconditions }: MonthClosureStatus, isReadOnly: boolean): Html {
-  const [days, expenses] = [preconditions.open_days.length, preconditions.pending_expenses];
-  const warnings = html`${days > 0 && html`<span class="tone-warn">не закрыто дней: ${days}</span>`}${days > 0 && expenses > 0 && " · "}${expenses > 0 && html`<span>неодобренных расходов: ${expenses}</span>`}`;
-  return html`${days || expenses ? lineHtml("triangle-alert", days ? "warn" : "muted", warnings) : lineHtml("circle-check", "good", "Все дни закрыты — можно фиксировать итоги")}
+  const { open_days, pending_expenses: expenses, ties = [] } = preconditions;
+  const days = open_days.length;
+  const warnings = [
+    days > 0 && html`<span class="tone-warn">не закрыто дней: ${days}</span>`,
+    expenses > 0 && html`<span>неодобренных расходов: ${expenses}</span>`,
+    ties.length > 0 && html`<span>заруб без победителя: ${ties.length}</span>`,
+  ].filter(Boolean);
+  return html`${warnings.length ? lineHtml("triangle-alert", days ? "warn" : "muted", dotted(warnings)) : lineHtml("circle-check", "good", "Все дни закрыты — можно фиксировать итоги")}
     ${buttonHtml({ label: `Закрыть ${monthLabelRu(month)}`, icon: "lock", marks: { "data-mcl-close": true, "data-requires-write": true, disabled: isReadOnly } })}`;
 }
 

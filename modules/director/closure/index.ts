@@ -75,7 +75,8 @@ export function createMonthClosure(director: Director): Part {
     if (outcome.kind !== "accepted") report(host, outcome);
     else if (isCurrent()) host.toast(`Закрытие «${label}» откатано`);
     else host.toast("Откат отправлен — контекст изменился, проверьте результат после обновления", "warn");
-    return mclLoad();
+    mclLoad();
+    return outcome.kind === "accepted" && reads.loadDir(true);
   }
 
   bindActions(host, dirbMonthClosure, {

@@ -3,7 +3,7 @@ import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../../contr
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { monthLabelRu } from "../../../lib/domain/calendar";
-import { dottedDate } from "../../../lib/domain/dates";
+import { dottedDate, formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { roubles } from "../format";
@@ -76,15 +76,24 @@ function previewHtml(preview: ClosurePreview): Html {
     ${dataFlags.length > 0 && html`<p class="note">Пробелы данных: ${dataFlags.length} — проверь города в Дире перед закрытием</p>`}`;
 }
 
+function tiesHtml(ties: NonNullable<MonthClosureStatus["preconditions"]["ties"]>): Html {
+  const named = ties.map(({ names, date }) => html`<li>${typed(names)} · <span>${formatDayShort(date)}</span></li>`);
+  return sectionHtml(
+    `Зарубы без победителя (${ties.length})`,
+    html`<ul class="note">${named}</ul><p class="note">Выбери победителя в Арене до закрытия: потом такую зарубу можно будет только отменить.</p>`,
+  );
+}
+
 function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
   const { preconditions, preview, previewError } = status;
-  const { open_days, pending_expenses } = preconditions;
+  const { open_days, pending_expenses, ties = [] } = preconditions;
   const obstacle = obstacleOf(status);
   const blocks = [
     obstacle && lineHtml("triangle-alert", "warn", obstacle),
     open_days.length > 0 && openDaysHtml(open_days),
     pending_expenses > 0 &&
-      html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; одобрить/отклонить их после закрытия будет нельзя</p>`,
+      html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; после закрытия их можно будет одобрить, но не отклонить</p>`,
+    ties.length > 0 && tiesHtml(ties),
     preview
       ? previewHtml(preview)
       : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),

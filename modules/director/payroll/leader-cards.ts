@@ -1,6 +1,6 @@
 import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html } from "../../../lib/dom/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
@@ -78,6 +78,14 @@ function isPaidAgain({ leaderSalaryLeader }: CityRow, { credits, leaderName }: L
   return credits !== undefined && leaderName.trim() === leaderSalaryLeader?.name.trim();
 }
 
+/** A duel that nobody decides is found in the arena by its cities and its date. */
+function obstacleHtml({ blockedReason = "", blockedByDuels, date }: LeaderSalaryDay): HtmlValue {
+  const message = dirbLeaderSalaryMessage(blockedReason);
+  return blockedByDuels
+    ? html`<span>${message}</span> · ${typed(blockedByDuels)} · <span>${formatDayShort(date)}</span>`
+    : message;
+}
+
 function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
@@ -92,8 +100,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
     canMark && payable && recipient
       ? html`${credit && html`<p class="dirb-rp-note">${credit}</p>`}<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-requires-write data-city="${row.city}" data-date="${payable.date}"
           data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
-      : blocked?.blockedReason &&
-        noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
+      : blocked?.blockedReason && noteHtml("lock-keyhole", obstacleHtml(blocked), "dirb-leader-pay-blocked");
   return html`<div class="dirb-leader-payment">
     ${
       paidDayCount || row.leaderSalaryPaid

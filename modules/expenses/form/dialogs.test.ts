@@ -268,6 +268,42 @@ test("an expense that fails after its form was closed is named, and stands in th
   expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
 });
 
+test.each(["forms", "page"])("of two expenses that fail after their %s had gone, both come back", async (gone) => {
+  const { added, server, switches } = await mountDialogs();
+  const held = switches.hold(CREATE);
+  const lost = switches.cut(CREATE);
+  for (const [place, amount] of ["3400", "700"].entries()) {
+    await globals.openExpenseDialog();
+    type({ amount, comment: `Такси ${amount}` });
+    drop([pdf(`${amount}.pdf`)]);
+    press();
+    await expect.poll(() => switches.requests(CREATE).length).toBe(place + 1);
+    closeForm();
+  }
+  if (gone === "page") await mountScreen("expenses.dialogs", "manager", { server });
+  held.off();
+  await answered();
+  lost.off();
+  for (const count of [1, 2]) {
+    await globals.openExpenseDialog();
+    await save();
+    expect(added()).toHaveLength(count);
+  }
+  const receipts = async () => {
+    vi.setSystemTime(Date.now() + 5000);
+    await globalThis.TarkelPWA?.flushQueue();
+    return added()
+      .map(({ amount, comment, files }) => [amount, comment, ...files])
+      .sort();
+  };
+  await expect.poll(receipts).toEqual([
+    [3400, "Такси 3400", "3400.pdf"],
+    [700, "Такси 700", "700.pdf"],
+  ]);
+  await globals.openExpenseDialog();
+  expect([field("amount").value, stagedCount()]).toEqual(["", 0]);
+});
+
 test("an unconfirmed expense can be saved again after the outbox has attached its receipt", async () => {
   const { added, switches } = await mountDialogs();
   await loseClosed(switches, "700");

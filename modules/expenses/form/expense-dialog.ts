@@ -35,6 +35,7 @@ const EYEBROWS = {
   ad: { added: "Расход Ад", corrected: "Отклонённый Расход Ад" },
 };
 const UNCONFIRMED = "Сохранение этого расхода не подтверждено. Сохрани ещё раз — второй записи не появится";
+const NEXT_WAITS = "Не подтверждён и ещё один расход: с ним откроется следующая форма";
 const RECALLED = "Вернулись чеки, которые не были отправлены. Проверь остальные поля";
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
 
@@ -247,6 +248,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     opened = draft;
     dialog.open(draft);
     if (draft.restored) host.toast(UNCONFIRMED, "warn");
+    if (lost?.hasNext) host.toast(NEXT_WAITS, "warn");
     void renewCategories(draft);
     if (!item) void keptFiles.recall(draft, (files) => takeRecalled(draft, files));
     return draft;

@@ -1,10 +1,10 @@
-// The new expense that has left and has no answer yet. Should its form be gone by then, with the page or closed by the
-// person, the next one begins with it, under the same key: saving it again makes no second record.
+// The new expenses that have left and have no answer yet. Should their form be gone by then, with the page or closed by the
+// person, the next ones begin with them, one after the other, under the same key: saving them again makes no second record.
 import type { ExpenseFields } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
 import { actorRefOf } from "../../../lib/domain/identity";
-import { asNumber, asRecord, asRecords, asText, asTexts } from "../../../lib/parse";
-import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
+import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
+import { asNumber, asRecord, asRecords, asText, asTexts, parseJson } from "../../../lib/parse";
 import { type Draft, filesOfCreation, type SentCreation } from "./draft";
 
 const KEPT_AS = "tarkel:expense-creation";
@@ -13,11 +13,11 @@ type LostFiles = Pick<Draft, "files" | "restoredFiles" | "stagedIds">;
 
 interface LostCreation extends LostFiles, Pick<Draft, "clientKey" | "unanswered"> {
   values: ExpenseFields;
+  /** The next form begins with another one. */
+  hasNext: boolean;
 }
 
 export type SentCreations = ReturnType<typeof createSentCreations>;
-
-const noFiles = (): LostFiles => ({ files: [], restoredFiles: [], stagedIds: new Map() });
 
 function parseFields(fields: Record<string, unknown>): ExpenseFields {
   return {
@@ -31,18 +31,29 @@ function parseFields(fields: Record<string, unknown>): ExpenseFields {
 }
 
 export function createSentCreations({ state }: Pick<Host, "state">) {
-  const stored = () => asRecord(readStoredJson(KEPT_AS));
   const placeOf = ({ city, kind }: Pick<Draft, "city" | "kind">) =>
     JSON.stringify([state.profile && actorRefOf(state.profile), city, kind]);
-  /** From the page before this one. What is under way here is nobody else's to send. */
-  let lost: Record<string, unknown> = stored();
-  /** Only this page still has them. */
-  let lostFiles = noFiles();
+  const nameOf = (clientKey: string) => `${KEPT_AS}:${clientKey}`;
+  const isKept = (name: string) => readDurable(name) !== null;
+  /** Where they are kept, the oldest first. What is under way here is nobody else's to send. */
+  let lost: readonly string[] = [];
+  /** Those that this page has sent, with the files that only it still has. */
+  const own = new Map<string, LostFiles | undefined>();
 
-  function keep(draft: Draft, values: ExpenseFields, unanswered: readonly SentCreation[]) {
-    const creation = { place: placeOf(draft), clientKey: draft.clientKey, values, unanswered };
-    writeStoredJson(KEPT_AS, creation);
-    return creation;
+  /** From the pages before this one. */
+  function findLost(): void {
+    const known = [...lost, ...own.keys()];
+    lost = [...lost, ...durableKeys(KEPT_AS).filter((name) => !known.includes(name))];
+  }
+  findLost();
+  void restoreDurable(KEPT_AS).then(findLost);
+
+  function keep(draft: Draft, values: ExpenseFields, unanswered: readonly SentCreation[], files?: LostFiles): string {
+    const { clientKey } = draft;
+    const name = nameOf(clientKey);
+    own.set(name, files);
+    writeDurable(name, JSON.stringify({ place: placeOf(draft), clientKey, values, unanswered }));
+    return name;
   }
 
   return {
@@ -52,22 +63,27 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
 
     /** It was answered, or the person has given it up. */
     settle({ clientKey }: Draft): void {
-      if (stored().clientKey === clientKey) writeStored(KEPT_AS, null);
+      if (isKept(nameOf(clientKey))) writeDurable(nameOf(clientKey), null);
     },
 
     offerAgain(draft: Draft, values: ExpenseFields): void {
-      lost = keep(draft, values, draft.unanswered);
-      const { files, stagedIds } = draft;
-      lostFiles = { files, stagedIds, restoredFiles: filesOfCreation(draft, values) };
+      const { files, stagedIds, unanswered } = draft;
+      const restoredFiles = filesOfCreation(draft, values);
+      lost = [...lost, keep(draft, values, unanswered, { files, stagedIds, restoredFiles })];
     },
 
     takeLost(of: Pick<Draft, "city" | "kind">): LostCreation | undefined {
-      const { place, clientKey, values, unanswered } = lost;
-      if (place !== placeOf(of)) return undefined;
-      const files = lostFiles;
-      lost = {};
-      lostFiles = noFiles();
+      const stored = (name: string) => asRecord(parseJson(readDurable(name)));
+      const [name, ...others] = lost.filter((each) => stored(each).place === placeOf(of));
+      if (!name) return undefined;
+      const { clientKey, values, unanswered } = stored(name);
+      const files = own.get(name) ?? { files: [], restoredFiles: [], stagedIds: new Map() };
+      lost = lost.filter((each) => each !== name);
+      // Where an earlier release has kept its only one.
+      if (name === KEPT_AS) writeDurable(name, null);
+      own.set(nameOf(asText(clientKey)), undefined);
       return {
+        hasNext: others.length > 0,
         clientKey: asText(clientKey),
         ...files,
         values: parseFields(asRecord(values)),

@@ -1,6 +1,7 @@
 /** The buttons of a card, and the approval of all that waits. */
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { dottedDate } from "../../../lib/domain/dates";
+import { approvedText } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -47,7 +48,8 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
     const outcome = await writes.approveAll(waiting, allCities);
     if (isFailed(outcome)) host.toast(`Не удалось одобрить: ${outcome.message}`, "error");
     if (outcome.kind !== "accepted") return;
-    host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`, "success");
+    const approved = asNumber(outcome.reply.approved);
+    host.toast(approvedText(approved, waiting.length), approved ? "success" : "warn");
     await book.reload();
   }
 

@@ -7,7 +7,7 @@ import { canonCategory } from "../../../lib/domain/expenses";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
-import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
+import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
 import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
@@ -89,8 +89,8 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     const open: Draft = {};
     for (let changes = changesOf(draft, record); Object.keys(changes).length; changes = changesOf(draft, record)) {
       const { amount = record.amount } = changes;
-      // Whoever types on may come back to this sum before they can be asked about it.
-      if (amount < record.amount && isTyping()) {
+      // By the time when they can be asked about it, the person may have come back to this sum.
+      if (amount < record.amount && !areHandsFree()) {
         await handsAreFree();
         continue;
       }

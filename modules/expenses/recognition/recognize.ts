@@ -4,7 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { errorMessage } from "../../../lib/parse";
 import { clearProblem, fieldOf } from "../../../lib/screen/form-fields";
-import { handsAreFree, isTyping } from "../../../lib/screen/free-hands";
+import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
 import { currencySign } from "../../../lib/screen/money-field";
 import { offeredCategory } from "../categories/catalogue";
 import { prepareExpenseFile, receiptImageCandidate } from "../files/prepare";
@@ -51,7 +51,7 @@ export function createRecognition(host: Host, form: HTMLFormElement, stagedFiles
   async function propose(photo: File): Promise<void> {
     const isStaged = () => stagedFiles().includes(photo);
     const proposal = receiptOcrProposalFromText(await readText(await prepareExpenseFile(photo)));
-    if (isTyping()) await handsAreFree();
+    if (!areHandsFree()) await handsAreFree();
     if (!isStaged()) return;
     if (!proposal.amount && !proposal.date) return host.toast("OCR не нашёл сумму и дату — заполни вручную", "warn");
     const question = questionOf(proposal, currencySign(host.city.currency()));

@@ -8,8 +8,9 @@ import type { Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
 import { canWriteIn } from "../rights";
-import { reportWrite, wasTaken } from "../writes";
+import { reportWrite } from "../writes";
 import type { WorkflowPatch } from "../writes/fields";
+import { createMarks } from "../writes/marks";
 import { isSmsOn } from "./buttons";
 import type { createEditDialog } from "./edit-dialog";
 
@@ -28,11 +29,10 @@ const SMS_SEND_QUEUED =
 export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: ReturnType<typeof createEditDialog>) {
   const { host, writes } = hiring;
   const standing = () => `${actingProfile()?.id} ${host.city.code()}`;
-  /** By interview, the last status that is on its way, and whether it was taken. */
-  const underWay = new Map<string, Promise<boolean>>();
   const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
+  const mark = createMarks(host, "interview", heldWith);
 
   /** One's own hire of a moment ago may be read back only while the question is open. It changes no mark. */
   function withSameMarks(interview: InterviewRecord): InterviewRecord {
@@ -42,7 +42,10 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   async function saveWorkflow(interview: InterviewRecord, change: WorkflowPatch, button: HTMLElement): Promise<void> {
     const before = standing();
-    const outcome = await send(button, () => writes.saveInterviewWorkflow(interview, change));
+    const write = (card: InterviewRecord) => writes.saveInterviewWorkflow(card, change);
+    // Whether they came back for a first day says something else, and corrects no status.
+    const save = () => ("status" in change ? mark(interview, change, write).sending : write(interview));
+    const outcome = await send(button, save);
     if (before === standing()) reportWrite(host, outcome, "Сохранено");
   }
 
@@ -63,16 +66,8 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const setStatus: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.interviewStatus);
     if (status === "cancelled" && !(await host.confirm(CANCEL_QUESTION))) return;
-    const { id } = interview;
-    const before = underWay.get(id);
-    // «Пришёл» that is put right at once is no colleague's.
-    const write = async () => writes.setInterviewStatus(((await before) && heldWith(id)) || interview, status);
-    const sending = send(button, write);
-    const taken = sending.then((outcome) => wasTaken(host, outcome));
-    underWay.set(id, taken);
-    reportWrite(host, await sending);
-    await taken;
-    if (underWay.get(id) === taken) underWay.delete(id);
+    const write = (card: InterviewRecord) => writes.setInterviewStatus(card, status);
+    reportWrite(host, await send(button, () => mark(interview, { status }, write).sending));
   };
 
   const switchSms: Act = async (interview, button) => {

@@ -8,7 +8,9 @@ import type { Field } from "../../../lib/screen/form-fields";
 import type { Hiring } from "../context";
 import { leadStatusOf } from "../reads/records";
 import { CITY_CLOSED, canWriteIn } from "../rights";
-import { reportWrite, wasTaken } from "../writes";
+import { reportWrite } from "../writes";
+import { statusFields } from "../writes/leads";
+import { createMarks } from "../writes/marks";
 import { isLeased } from "../writes/roads";
 import { createCallbackPrompt } from "./callback-time";
 import type { OpenLeadDialog } from "./dialog";
@@ -21,7 +23,8 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   const leadWith = (id: string | undefined) => hiring.leads.data?.leads.find((lead) => lead.id === id);
   /** The lead whose select is open, as it was then: a read may bring a colleague's status before anything is chosen. */
   let opened: LeadRecord | undefined;
-  /** By lead, the last choice that is on its way, and whether it was taken. */
+  const mark = createMarks(host, "lead", leadWith);
+  /** By lead, whether the status chosen last was taken, until that is known. */
   const underWay = new Map<string, Promise<boolean>>();
 
   /** Asked before any request: the server's 403 would erase what this device has saved. */
@@ -31,27 +34,17 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     return may;
   }
 
-  /** What one has chosen oneself a moment ago is no colleague's. What that was refused for is, and nobody has seen it yet. */
-  const withOwnChoice = async (seen: LeadRecord) => ((await underWay.get(seen.id)) && leadWith(seen.id)) || seen;
-
   /** Ends with the server's answer, unless that has to wait for a network. */
-  async function send(seen: LeadRecord, status: LeadStatus, callbackAt: string) {
-    const lead = await withOwnChoice(seen);
-    const outcome = await writes.setLeadStatus(lead, status, callbackAt);
-    reportWrite(host, outcome, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
-    const isTaken = await wasTaken(host, outcome);
-    if (isTaken && opened?.id === seen.id) opened = leadWith(seen.id);
-    return isTaken;
-  }
-
   async function sendLeadStatus(lead: LeadRecord, status: LeadStatus): Promise<void> {
     if (!mayWrite()) return;
     const callbackAt = status === "callback" ? await promptCallbackAt(lead.callbackAt) : "";
     if (callbackAt === null) return;
-    const sending = send(lead, status, callbackAt);
-    underWay.set(lead.id, sending);
-    await sending;
-    if (underWay.get(lead.id) === sending) underWay.delete(lead.id);
+    const fields = statusFields(status, callbackAt);
+    const { sending, taken } = mark(lead, fields, (card) => writes.setLeadStatus(card, status, callbackAt));
+    underWay.set(lead.id, taken);
+    reportWrite(host, await sending, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
+    if ((await taken) && opened?.id === lead.id) opened = leadWith(lead.id);
+    if (underWay.get(lead.id) === taken) underWay.delete(lead.id);
   }
 
   function noteOpened({ target }: Event): void {
@@ -73,7 +66,9 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   async function remove(lead: LeadRecord): Promise<void> {
     if (isHiringOnly(host.state.profile) || !mayWrite()) return;
     if (!(await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))) return;
-    reportWrite(host, await writes.deleteLead(await withOwnChoice(lead)));
+    // What one has chosen oneself a moment ago is no colleague's change.
+    const seen = ((await underWay.get(lead.id)) && leadWith(lead.id)) || lead;
+    reportWrite(host, await writes.deleteLead(seen));
   }
 
   function handleLeadAction(action: string, { dataset }: HTMLElement): unknown {

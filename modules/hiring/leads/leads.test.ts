@@ -276,3 +276,28 @@ test("a lead that a colleague has changed meanwhile is booked at the second pres
   const { body } = await server.api("admin").get<InterviewsReply>("/api/interviews?city=severogorsk");
   expect(body.interviews.find(({ leadId }) => leadId === lead.id)).toMatchObject({ time: "21:00" });
 });
+
+test.each(CITIES.slice(0, 2))(
+  "a choice that is corrected while no answer comes outlives its page, in %s",
+  async (city) => {
+    const { server, toasts, lead, stored } = await openWithNewLead(city);
+    const held = server.switches.hold({ method: "WRITE", path: /^\/api\/leads/ });
+    const panel = () => textOf("[data-hiring-pending=leads]");
+    enter(selectOf(lead.id), "no_answer");
+    await held.hit;
+    for (const status of ["scheduled", "refused"]) {
+      enter(selectOf(lead.id), status);
+      await sleep(300);
+    }
+    await expect.poll(panel, SLOW).toContain("Отказался");
+    await mountScreen("leads", "owner", { server, city });
+    held.off();
+    const sent = async () => {
+      await globalThis.TarkelPWA?.flushQueue();
+      return (await stored())?.status;
+    };
+    await expect.poll(sent, SLOW).toBe("refused");
+    await expect.poll(() => at(selectOf(lead.id))?.value, SLOW).toBe("refused");
+    expect(toasts.filter((text) => /другими данными|не сохранено/.test(text))).toEqual([]);
+  },
+);

@@ -78,8 +78,8 @@ export function createSourcesSection(host: Host) {
   const add = createCommand(host, { failure: "Не удалось добавить" });
   const save = createCommand(host, { failure: "Не удалось сохранить" });
   let loads = 0;
-  /** A new source whose answer was lost keeps its code, so that the repeat does not make a second. */
-  let unanswered: { city: string; label: string; code: string } | undefined;
+  /** By city and name, the codes of new sources whose answer was lost, so that the repeat does not make a second. */
+  const unanswered = new Map<string, string>();
 
   function renderHiringSourcesSettings(): void {
     const held = catalog.held();
@@ -138,11 +138,12 @@ export function createSourcesSection(host: Host) {
       label: fields.text("label", "Название источника не может быть пустым"),
     }),
     async send({ city, label }) {
-      const earlier = unanswered?.city === city && unanswered.label === label ? unanswered.code : undefined;
-      const code = earlier ?? `custom-${newClientKey().replaceAll("-", "").slice(0, 24)}`;
+      const source = `${city} ${label}`;
+      const code = unanswered.get(source) ?? `custom-${newClientKey().replaceAll("-", "").slice(0, 24)}`;
       const body = { city, scope: "city", code, title: label, label };
       const outcome = await add.send({ path: "/api/hiring/sources", body });
-      unanswered = outcome.kind === "unanswered" ? { city, label, code } : undefined;
+      if (outcome.kind === "unanswered") unanswered.set(source, code);
+      else unanswered.delete(source);
       return outcome;
     },
     success: false,

@@ -3,8 +3,7 @@
  * toast. An accepted one has been announced and read back; a queued one shows in the list's panel until its receipt.
  */
 import type { Host } from "../../../contracts/host";
-import { endingOf } from "../../../lib/screen/answer";
-import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
+import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createInterviewWrites } from "./interviews";
 import { createLeadWrites } from "./leads";
 import { type Aftermath, createRoads } from "./roads";
@@ -20,9 +19,3 @@ export type HiringWrites = ReturnType<typeof createWrites>;
 
 export const reportWrite = (host: Host, outcome: Outcome, done?: string, waits = PROPOSAL_SAVED) =>
   report(host, outcome, done, waits);
-
-/** False where it was refused: a colleague has changed the record, and nobody here has seen that yet. */
-export async function wasTaken(host: Host, outcome: Outcome): Promise<boolean> {
-  const ending = outcome.kind === "queued" ? await endingOf(host, outcome.key) : undefined;
-  return !isFailed(outcome) && ending?.state !== "refused";
-}

@@ -18,6 +18,11 @@ interface LeadEditOptions {
   advanced?(base: LeadRecord): void;
 }
 
+export const statusFields = (status: LeadStatus, callbackAt: string) => ({
+  status,
+  callback_at: status === "callback" ? callbackAt : null,
+});
+
 export function createLeadWrites({ changed, send, direct, command, answered, create, correct }: Roads) {
   /** `key` is the form's draft key. */
   function createLead(city: string, fields: LeadFields, attribution: AttributionFields, key: string): Promise<Outcome> {
@@ -53,7 +58,7 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
 
   /** `callbackAt` is what a date-and-time field yields, or empty for a call without a time. */
   async function setLeadStatus(lead: LeadRecord, status: LeadStatus, callbackAt = ""): Promise<Outcome> {
-    const fields = { status, callback_at: status === "callback" ? callbackAt : null };
+    const fields = statusFields(status, callbackAt);
     if (isLeased(lead)) return command("lead", lead, "edit", fields);
     const path = `${pathOf("lead", lead)}/status`;
     const outbox = globalThis.TarkelPWA;

@@ -57,7 +57,7 @@ export async function isHiringCommandPending(entity: HiringEntity, id: string, c
 }
 
 /** An edit carries the whole card, so what it leaves out is sent as it stands. */
-function editedCard(entity: HiringEntity, state: WriteBody, fields: WriteBody): WriteBody {
+export function editedCard(entity: HiringEntity, state: WriteBody, fields: WriteBody): WriteBody {
   const { name, phone, telegram, comment, status, chatUrl, callbackAt, age } = state;
   const shared = { name, phone, telegram, comment, status };
   if (entity === "interview") {

@@ -1,5 +1,6 @@
-import type { OutboxEntry, ScopedConfirmation, ScopedKind } from "../../../contracts/outbox";
+import type { OutboxEntry, ScopedConfirmation, ScopedKind, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
+import { newClientKey } from "../../../lib/net/client-key";
 import { asText } from "../../../lib/parse";
 import { withoutFiles } from "./bodies";
 import { idPrefix } from "./confirmation-rows";
@@ -48,6 +49,11 @@ function confirmationOf(entry: OutboxEntry, kind: ScopedKind, receipt: Reply): S
   };
 }
 
+function followerOf({ path, actorRef, meta: { next, ...meta } }: OutboxEntry, body: WriteBody): OutboxEntry {
+  const fresh = { id: newClientKey(), createdAt: Date.now(), attempts: 0, status: "pending", lastError: "" } as const;
+  return { ...fresh, path, actorRef, body, meta };
+}
+
 /**
  * Replaces a proven entry by its confirmation in one transaction, so a write is never both and never neither.
  * False when another tab was first.
@@ -63,6 +69,8 @@ export async function confirmScoped(entry: OutboxEntry, reply: Reply): Promise<b
     if (!stored || !isScopedKind(stored.meta.kind) || !isInScope(stored)) return false;
     open.store(OFFLINE.SNAPSHOTS).put(confirmationOf(stored, stored.meta.kind, reply));
     open.store(OFFLINE.STORE).delete(stored.id);
+    const next = presentHooks(stored.meta.kind).next?.(stored, reply);
+    if (next) open.store(OFFLINE.STORE).put(followerOf(stored, next));
     await dropCommandDraft(open, stored, "confirmed");
     return true;
   }

@@ -98,9 +98,12 @@ function commandSubject(body: WriteBody): string {
 const hiringStatus = (row: QueueRow, code: unknown) =>
   isOfLead(row) ? leadStatusLabel(asText(code)) : (INTERVIEW_STATUSES[asText(code)]?.label ?? asText(code));
 
+/** A waiting mark may have been corrected. */
+const markOf = (row: QueueRow) => (isEntry(row) && asRecord(row.meta.next).status) || row.body.status;
+
 /** Only where it was chosen: an edit carries the whole card. */
 function chosenStatus(row: QueueRow): string {
-  const { status, expectedCurrent } = row.body;
+  const [status, { expectedCurrent }] = [markOf(row), row.body];
   return status && status !== asRecord(expectedCurrent).status ? `Статус: ${hiringStatus(row, status)}` : "";
 }
 
@@ -136,7 +139,7 @@ function saidOf(row: QueueRow): string {
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return joined([contactsOf(body), chosenStatus(row)]);
   if (kind === "hiring-edit") {
-    return joined([`Статус: ${leadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
+    return joined([`Статус: ${leadStatusLabel(asText(markOf(row)))}`, asText(body.callback_at).replace("T", " ")]);
   }
   if (kind === "operation-command" && countOf(body)) return joined([countOf(body), body.comment]);
   const callStatus = body.offlineOperation === "shift.slot.update" && statusWord("shifts", body.status);

@@ -235,3 +235,21 @@ test("a draft becomes a task only when it is whole and its people are where they
   ] as const)
     expect(() => taskCreateBody({ ...sound, ...change }, catalogue)).toThrow(refusal);
 });
+
+test("a task that was given up does not run into the next one: typing begins anew, and it can still be chosen", async () => {
+  await openForm();
+  await userEvent.fill(fieldOf("taskTitle"), "Заменить батарейки");
+  await userEvent.fill(fieldOf("taskDescr"), "На складе");
+  await vi.waitFor(() => expect(said()).toContain("сохран"));
+  document.querySelector<HTMLElement>("#taskDialog [data-dialog-dismiss]")?.click();
+  await vi.waitFor(() => expect(dialog()?.open).toBe(false));
+  globals.openTaskDialog();
+  await vi.waitFor(() => expect(said()).toContain("Черновик восстановлен"));
+  await userEvent.click(fieldOf("taskTitle"));
+  await vi.waitFor(() => expect(fieldOf("taskTitle").selectionStart).toBe(0));
+  await userEvent.keyboard("Протереть объективы");
+  expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value]).toEqual(["Протереть объективы", ""]);
+  const offered = () =>
+    [...document.querySelectorAll("#taskDialog .task-drafts option")].map((each) => each.textContent);
+  await vi.waitFor(() => expect(offered()).toContain("Заменить батарейки"));
+});

@@ -7,6 +7,7 @@ import { errorMessage } from "../../../lib/parse";
 import { holdForm } from "../../../lib/screen/files/making";
 import type { TaskDraft } from "./body";
 import "./drafts.css";
+import { offerDraft } from "../../../lib/screen/offered-draft";
 
 /**
  * The device's drafts of a form for new tasks. One key names the draft, its files and the task that is made of it, so
@@ -159,7 +160,11 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       for (const { clientKey, fields } of drafts.toReversed()) name(clientKey, String(fields.title ?? ""));
       if (options.isSending()) return;
       if (own.edits) void store(own);
-      else await restore(own, drafts[0]).catch((error) => say(errorMessage(error)));
+      else {
+        const restoring = restore(own, drafts[0]).catch((error) => say(errorMessage(error)));
+        offerDraft(form.querySelector<HTMLInputElement>("[name=title]"), () => isCurrent(own) && void restore(own));
+        await restoring;
+      }
     }
     await inTurn(own, list, (message) => `Черновики недоступны: ${message}. Поля остаются в форме`);
   }

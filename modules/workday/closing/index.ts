@@ -6,7 +6,7 @@ import { parseMoney } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
-import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
@@ -181,12 +181,30 @@ async function sendReopening({ city, date }: ChosenDay, { reason, proof }: Dange
   return confirmed(await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer), REOPEN_FAILED);
 }
 
+/** Their scores stay as they are, so a duel that a mistake has decided must be called off by somebody. */
+function decidedDuels(): string {
+  const decided = [...state.workdayDuels, ...state.workdayCityDuels].filter(
+    ({ status, finishRequired }) => status === "settled" || finishRequired === true,
+  );
+  const names = decided.map(({ participants }) =>
+    asRecords(participants)
+      .map(({ name, cityName }) => asText(name ?? cityName))
+      .join(" · "),
+  );
+  return names.join("; ");
+}
+
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
   const day = captureDay();
+  const duels = decidedDuels();
+  const consequences = [
+    "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
+    duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
+  ];
   const decision = await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
-    detail: "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
+    detail: consequences.filter(Boolean).join(" "),
     okText: "Открыть смену",
   });
   if (!decision) return;

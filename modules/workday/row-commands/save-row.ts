@@ -5,6 +5,7 @@ import type { ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contrac
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
 import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../commands/outbox";
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
@@ -170,6 +171,11 @@ export function createRowSaver(context: WorkdayContext) {
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
     if (isBeingTyped()) return "held";
+    // Once another question is answered, the sums may be others.
+    if (!areHandsFree()) {
+      await handsAreFree();
+      return null;
+    }
     const asked = rowFingerprint(row);
     const askedRevenue = row.revenue;
     // A quick «Отмена» would find the card as it was before the typing, and leave the typed sum in the field.

@@ -7,8 +7,6 @@ import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";
 
 let pending: { resolve(answer: boolean): void; declined?(): void } | undefined;
-/** The answer to the notice on display. */
-let reading: Promise<boolean> | undefined;
 let wired: HTMLDialogElement | undefined;
 
 function findDialog(): HTMLDialogElement | undefined {
@@ -73,20 +71,14 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   showQuestion(dialog, notice);
 }
 
-/** A new question takes the dialog over; the earlier caller goes on as declined. Only behind a notice it waits. */
 export function askConfirm(message?: string, options: ConfirmOptions = {}): Promise<boolean> {
   const dialog = findDialog();
   if (!dialog) return Promise.resolve(false);
-  if (reading && dialog.open) {
-    showQuestion(dialog, true);
-    return reading.then(() => askConfirm(message, options));
-  }
   bindConfirmDialog();
+  // The browser may not have told yet that the one before was closed.
   answer(false);
-  const answered = new Promise<boolean>((resolve) => {
+  return new Promise((resolve) => {
     pending = { resolve, declined: options.declined };
     show(dialog, message || "Подтвердить действие?", options);
   });
-  reading = options.notice ? answered : undefined;
-  return answered;
 }

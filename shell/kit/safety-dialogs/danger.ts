@@ -14,9 +14,6 @@ const SHORTEST_REASON = 3;
 
 const refuse = (message: string) => showToast(message, "error");
 
-/** The answer of the last question in the line, while there is a line. */
-let lastInLine: Promise<DangerDecision | null> | undefined;
-
 function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions): Html {
   const neutral = tone === "neutral";
   return html`<form class="app-prompt-form danger-action-form dialog-body">
@@ -105,7 +102,7 @@ function collectProof(dialog: HTMLDialogElement, signal: AbortSignal): () => Pro
   };
 }
 
-function ask(options: DangerOptions): Promise<DangerDecision | null> {
+export function askDangerAction(options: DangerOptions = {}): Promise<DangerDecision | null> {
   const dialog = ownDialog("dangerActionDialog");
   dialog.className = "app-prompt-dialog danger-action-dialog dialog dialog-wide";
   dialog.classList.toggle("is-neutral", options.tone === "neutral");
@@ -133,15 +130,5 @@ function ask(options: DangerOptions): Promise<DangerDecision | null> {
   }
 
   dialog.addEventListener("submit", submit, { signal });
-  return answer;
-}
-
-/** Questions wait in line: two lowered takings each get their own reason, and neither cancels the other. */
-export function askDangerAction(options: DangerOptions = {}): Promise<DangerDecision | null> {
-  const answer = lastInLine ? lastInLine.then(() => ask(options)) : ask(options);
-  lastInLine = answer;
-  answer.then(() => {
-    if (lastInLine === answer) lastInLine = undefined;
-  });
   return answer;
 }

@@ -3,9 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { onBackdropClick } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { ownDialog } from "./modal";
-import { type FormQuestion, fieldOf, openForm, typedText } from "./question";
-
-let shown: FormQuestion<string> | undefined;
+import { fieldOf, openForm, typedText } from "./question";
 
 function withUnit(input: Html, unit: string): Html {
   return html`<span class="input-wrap">${input}<span class="input-unit" aria-hidden="true">${unit}</span></span>`;
@@ -28,13 +26,10 @@ function promptForm({ title, label, placeholder, unit, okText, cancelText, multi
   </form>`;
 }
 
-/** A new prompt takes the open dialog over; the earlier caller goes on as cancelled. */
 export function askPrompt(options: PromptOptions = {}): Promise<string | null> {
-  shown?.yieldDialog();
   const dialog = ownDialog("appPromptDialog");
   dialog.className = "app-prompt-dialog dialog";
-  shown = openForm<string>(dialog, promptForm(options));
-  const { answer, settle, signal } = shown;
+  const { answer, settle, signal } = openForm<string>(dialog, promptForm(options));
   dialog.addEventListener("submit", () => settle(typedText(dialog)), { signal });
   onBackdropClick(dialog, () => settle(null), signal);
 

@@ -4,15 +4,16 @@ import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { hydrateIcons } from "../icons";
 import { onClosed } from "./modal";
 
-export interface FormQuestion<Answer> {
+interface FormQuestion<Answer> {
   answer: Promise<Answer | null>;
   /** Only the first answer counts. */
   settle(value: Answer | null): void;
-  /** Answers null and leaves the dialog open for the next question. */
-  yieldDialog(): void;
   /** Aborted by the answer. */
   signal: AbortSignal;
 }
+
+/** By dialog. The browser may not have told yet that the question before was closed. */
+const cancelEarlier = new WeakMap<HTMLDialogElement, () => void>();
 
 /** Shows a fresh form, so that nothing typed for one question reaches the next. A cancel or a close answers null. */
 export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQuestion<Answer> {
@@ -23,20 +24,21 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
     resolve = give;
   });
 
-  function finish(value: Answer | null): void {
+  function settle(value: Answer | null): void {
+    if (signal.aborted) return;
+    dialog.close();
     scope.abort();
     resolve(value);
   }
 
-  function settle(value: Answer | null): void {
-    if (signal.aborted) return;
-    dialog.close();
-    finish(value);
-  }
-
+  cancelEarlier.get(dialog)?.();
+  cancelEarlier.set(dialog, () => settle(null));
   dialog.innerHTML = form.markup;
-  dialog.setAttribute("aria-labelledby", `${dialog.id}Title`);
-  dialog.querySelector(".app-prompt-title")?.setAttribute("id", `${dialog.id}Title`);
+  for (const [tie, part] of Object.entries({ labelledby: ".app-prompt-title", describedby: ".dialog-text" })) {
+    const id = `${dialog.id}-${tie}`;
+    dialog.querySelector(part)?.setAttribute("id", id);
+    dialog.setAttribute(`aria-${tie}`, id);
+  }
   hydrateIcons(dialog);
   ignoreOpeningPress(dialog, signal);
   dialog.addEventListener("submit", (event) => event.preventDefault(), { signal });
@@ -44,7 +46,7 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
   onClosed(dialog, () => settle(null), signal);
   showQuestion(dialog);
   fieldOf(dialog)?.focus();
-  return { answer, settle, yieldDialog: () => finish(null), signal };
+  return { answer, settle, signal };
 }
 
 export function fieldOf(dialog: HTMLDialogElement): HTMLInputElement | HTMLTextAreaElement | null {

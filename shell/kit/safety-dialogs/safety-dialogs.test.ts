@@ -1,12 +1,18 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { withFreeHands } from "../../../lib/screen/free-hands";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture.ts";
 import { showToast } from "../../toast/toast";
-import { askConfirm } from "./confirm";
-import { askDangerAction } from "./danger";
-import { askPrompt } from "./prompt";
+import * as confirmation from "./confirm";
+import * as danger from "./danger";
+import * as prompts from "./prompt";
+
+/** As every screen's host has them. */
+const askConfirm = withFreeHands(confirmation.askConfirm);
+const askDangerAction = withFreeHands(danger.askDangerAction);
+const askPrompt = withFreeHands(prompts.askPrompt);
 
 vi.mock("../../toast/toast", () => ({ showToast: vi.fn() }));
 const told = () => vi.mocked(showToast).mock.calls;
@@ -56,6 +62,54 @@ test.each([
   expect([document.querySelector("dialog[open]"), await answer]).toEqual([null, cancelled]);
 });
 
+const titleOnTop = () => document.querySelector("dialog[open] :is(h2, .title)")?.textContent?.trim();
+
+test.each([
+  ["a double click", () => userEvent.dblClick(find("#confirmOkBtn"))],
+  ["two taps", () => Promise.all([1, 2].map(() => userEvent.click(find("#confirmOkBtn"), { force: true })))],
+  ["two Enters", () => userEvent.keyboard("{Tab}{Enter}{Enter}")],
+])("questions that come by themselves wait in line, and %s on one answers no other", async (_what, press) => {
+  const first = askConfirm("Одобрить все?");
+  const others = [askDangerAction({ title: "Почему?" }), askPrompt({ title: "Сколько?" }), askConfirm("Записать моё?")];
+  const answered: unknown[] = [];
+  for (const answer of others) void answer.then((value) => answered.push(value));
+  await press();
+  expect(await first).toBe(true);
+  for (const count of [1, 2, 3]) {
+    await expect.poll(titleOnTop, { timeout: 3000 }).toBeTruthy();
+    expect(answered).toHaveLength(count - 1);
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => answered).toHaveLength(count);
+  }
+});
+
+test("a question of the next screen waits for none that an earlier one has asked", async () => {
+  const before = location.href;
+  onTestFinished(() => history.replaceState(null, "", before));
+  const left = askDangerAction({ title: "Почему?" });
+  history.replaceState(null, "", "#another-screen");
+  const question = askConfirm("Закрыть без сохранения?");
+  expect(await left).toBeNull();
+  await expect.poll(titleOnTop).toBe("Закрыть без сохранения?");
+  find("#confirmOkBtn").click();
+  expect(await question).toBe(true);
+});
+
+test("whoever hears a question hears all of it", () => {
+  const texts = () =>
+    (openDialog().getAttribute("aria-describedby") ?? "")
+      .split(" ")
+      .map((id) => document.getElementById(id)?.textContent?.trim());
+  void askConfirm("Чьи данные оставить? Другие не изменятся.", {
+    versions: [{ label: "На сервере", value: "6 000 ₽" }],
+  });
+  expect(texts().join()).toMatch(/Другие не изменятся.*6 000 ₽/s);
+  find("#confirmCancelBtn").click();
+  void askDangerAction({ title: "Уменьшить сбор выхода?", detail: "Анна Ветрова: 5 000 → 500" });
+  expect(texts()).toEqual(["Анна Ветрова: 5 000 → 500"]);
+  find("dialog[open] .danger-cancel").click();
+});
+
 describe("confirmation", () => {
   test.each([
     [
@@ -77,16 +131,6 @@ describe("confirmation", () => {
     expect(await answer).toBe(true);
   });
 
-  test("a second question declines the first, and the first one's close report does not answer it", async () => {
-    const first = askConfirm("Первый?");
-    const report = closeReport(openDialog());
-    const second = askConfirm("Второй?");
-    expect(await first).toBe(false);
-    await report;
-    find("dialog[open] #confirmOkBtn").click();
-    expect(await second).toBe(true);
-  });
-
   test("neither the next screen nor the next question takes a notice away unread", async () => {
     const before = location.href;
     onTestFinished(() => history.replaceState(null, "", before));
@@ -97,7 +141,7 @@ describe("confirmation", () => {
     expect(find("dialog[open] #confirmTitle").textContent).toBe("Выход удалили");
     find("#confirmOkBtn").click();
     await notice;
-    expect(find("dialog[open] #confirmTitle").textContent).toBe("Закрыть смену?");
+    await expect.poll(titleOnTop).toBe("Закрыть смену?");
     find("#confirmOkBtn").click();
     expect(await question).toBe(true);
   });
@@ -136,6 +180,7 @@ describe("confirmation", () => {
     ];
     askConfirm("Чьи данные оставить?", { versions, cancelLabel: "Позже" });
     expect(openDialog().textContent).toMatch(/6 000 ₽.*<i>Ольга<\/i>.*5 000 ₽.*Позже/s);
+    find("#confirmCancelBtn").click();
     askConfirm("Дальше?");
     expect(openDialog().textContent).not.toMatch(/₽|Позже/);
     find("#confirmCancelBtn").click();
@@ -162,14 +207,6 @@ describe("prompt", () => {
     expect(await address).toBe("");
   });
 
-  test("a second prompt takes the dialog over", async () => {
-    const first = askPrompt({ value: "один" });
-    const second = askPrompt({ value: "два", multiline: true });
-    expect(await first).toBeNull();
-    submit(field().value);
-    expect(await second).toBe("два");
-  });
-
   test("only a click that begins and ends outside the box cancels", async () => {
     const answer = askPrompt();
     const dialog = openDialog();
@@ -191,9 +228,10 @@ describe("danger dialog", () => {
     await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: a.png");
     submit("ошибка ввода");
     await report;
-    expect([find("dialog[open] h2").textContent, field().value]).toEqual(["Второй", ""]);
+    await expect.poll(titleOnTop).toBe("Второй");
+    expect(field().value).toBe("");
     await userEvent.keyboard("{Escape}");
-    await expect.poll(() => document.querySelector("dialog[open] h2")?.textContent).toBe("Третий");
+    await expect.poll(titleOnTop).toBe("Третий");
     submit(" да! ");
     expect(await Promise.all(answers)).toEqual([
       { reason: "ошибка ввода", proof: { name: "a.png", data: "data:image/png;base64,eA==" } },
