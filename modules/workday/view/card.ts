@@ -106,14 +106,15 @@ function addedChecksHtml(row: WorkdayRow, who: string): Html {
   if (!added || state.dayClosedPersisted) return html``;
   const [typed, amount] = [added.typed, added.amount].map((sum) => globals.formatMoney(sum));
   const checks = `${added.count} ${pluralChecks(added.count)}`;
+  const setTakings = (sum: number, label: string) =>
+    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
   return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${
     added.count === 1
       ? `К введённым ${typed} прибавлен чек ${amount}, ${added.time}`
       : `К введённым ${typed} прибавлено ${checks} на ${amount}, последний в ${added.time}`
-  }</span>${
-    mayEdit() &&
-    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${parseMoney(row.revenue)}">Верно</button
-      ><button class="btn btn-sm" type="button" data-workday-set-takings="${added.typed}">Вернуть ${typed}</button>`
+  }</span>${mayEdit() && setTakings(parseMoney(row.revenue), "Верно")}${
+    // Lower than all checks together they would be short of money.
+    mayEdit() && added.typed >= row._checkTotal && setTakings(added.typed, `Вернуть ${typed}`)
   }</div>`;
 }
 
