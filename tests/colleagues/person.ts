@@ -32,6 +32,9 @@ const WORDS = [
   ],
 ] as const;
 
+/** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: /u;
+
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
 /** As the city's clocks show it. */
@@ -207,7 +210,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         const words = await spoken();
         // A page that was loaded anew has no old ones.
         heard.words = words.length < before ? words : words.slice(before);
-        const text = heard.words.join(" · ");
+        const text = heard.words.filter((each) => !OF_COLLEAGUE.test(each)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
         await sleep(200);
