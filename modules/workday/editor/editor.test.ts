@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { TEST_DATE } from "../../../server/in-process";
@@ -269,6 +270,19 @@ test("a time that is typed for a point goes to no other one when a colleague rem
   await type(stops[1], "2000");
   await page.flush();
   expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [{ ...PARK, starts_at: "20:00" }] }]);
+});
+
+test("a point that a colleague removes while a time is being typed does not come back unasked", async () => {
+  const { page, setRoute, stops, shiftsOf } = await onRoute();
+  const type = (event: string, time: string) =>
+    fire(page, ANNA, event, `<input data-route-field="time" data-route-stop="${stops[1]}" value="${time}">`);
+  await type("input", "2");
+  await setRoute([PARK]);
+  await page.merge();
+  await type("change", "2000");
+  await page.flush();
+  expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [PARK] }]);
+  expect(hasConflict(page.row(ANNA))).toBe(true);
 });
 
 test("a point's ✕ that is pressed once more does not remove the next one", async () => {

@@ -134,7 +134,11 @@ export function reconcileRows(
     }
     if (holdAgainstLateSave(row, shift)) return true;
     const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
-    if (isSettled) refreshConfirmedRow(row, shift);
+    const changes = isSettled ? compareChanges(row, shift) : undefined;
+    // Others have changed the route in which somebody is typing: once it is complete, its save has to ask.
+    const isRouteShared = changes?.collisions.join() === "routePoints";
+    if (isRouteShared) Object.assign(row, changes?.news);
+    if (isSettled && !isRouteShared) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;
   });
