@@ -198,6 +198,20 @@ test("a trainee's half-typed name outlives a merge and is saved on leaving the f
   expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Егор Лапин", trainee_employee_id: trainer?.id }]);
 });
 
+test("a trainee whom a colleague names while another name is being typed is not replaced unasked", async () => {
+  const { open, server, shiftsOf } = startEvening();
+  const page = await open();
+  await page.type(FIRST_DAY, "trainee", "Егор Л", ["input"]);
+  const [shift] = await shiftsOf(FIRST_DAY);
+  const body = { city: CITY, date: TEST_DATE, id: shift?.id, trainee_name: "Вера Зимина" };
+  expect((await server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
+  await page.merge();
+  await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
+  await page.flush();
+  expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Вера Зимина" }]);
+  expect(hasConflict(page.row(FIRST_DAY))).toBe(true);
+});
+
 test("a referral is sent only with its referrer, never for oneself, and ends with the first-day level", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const page = await open();

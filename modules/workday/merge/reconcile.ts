@@ -135,10 +135,10 @@ export function reconcileRows(
     if (holdAgainstLateSave(row, shift)) return true;
     const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
     const changes = isSettled ? compareChanges(row, shift) : undefined;
-    // Others have changed the route in which somebody is typing: once it is complete, its save has to ask.
-    const isRouteShared = changes?.collisions.join() === "routePoints";
-    if (isRouteShared) Object.assign(row, changes?.news);
-    if (isSettled && !isRouteShared) refreshConfirmedRow(row, shift);
+    // Others have changed the route or the trainee that somebody is typing: once that is complete, its save has to ask.
+    const isDraftShared = changes?.collisions.length && !changes.collisions.includes("employee_id");
+    if (isDraftShared) Object.assign(row, changes.news);
+    if (isSettled && !isDraftShared) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;
   });
