@@ -1,6 +1,12 @@
 import type { Reply } from "../../contracts/reply";
-import type { RosterEmployee, SeasonalAnswer, StaffFigures } from "../../contracts/team";
+import type { RosterEmployee, SeasonalAnswer, SignIn, StaffFigures } from "../../contracts/team";
 import { asFigure, asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+
+function parseSignIn(value: unknown): SignIn | undefined {
+  const { state, by } = asRecord(value);
+  if (state !== "none" && state !== "open" && state !== "closed") return undefined;
+  return { state, by: [by ?? []].flat().map(asText) };
+}
 
 export function parseRosterEmployee(entry: Record<string, unknown>, city: string): RosterEmployee {
   const text = (field: string) => asText(entry[field]).trim();
@@ -20,6 +26,7 @@ export function parseRosterEmployee(entry: Record<string, unknown>, city: string
     camera: text("camera"),
     has_avatar: entry.has_avatar === true,
     avatar_version: asNumber(entry.avatar_version),
+    sign_in: parseSignIn(entry.sign_in),
     _offlineCurrent: entry._offlineCurrent,
     rub_per_hour: asFigure(entry.rub_per_hour),
     equipment: asRecords(entry.equipment).map(({ kind, name, serial }) => ({
