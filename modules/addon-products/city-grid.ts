@@ -65,7 +65,12 @@ export function cityGridHtml(grid: CityGrid): Html {
 }
 
 /** Where the product will be sold as the form stands now. `here` is the city that its author has open. */
-export function placesHtml(fields: Fields, cities: readonly AddonCatalogCity[], isOfNetwork: boolean, here: string): Html {
+export function placesHtml(
+  fields: Fields,
+  cities: readonly AddonCatalogCity[],
+  isOfNetwork: boolean,
+  here: string,
+): Html {
   const isSoldIn = ({ code }: AddonCatalogCity) =>
     isOfNetwork ? fields.checked(nameOf(code, "enabled")) : code === DEFAULT_CITY.code;
   const places = cities.filter(isSoldIn);

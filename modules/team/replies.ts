@@ -16,6 +16,7 @@ export function parseRosterEmployee(entry: Record<string, unknown>, city: string
     city: text("city") || text("cityCode") || city,
     full_name: text("full_name"),
     level_code: text("level_code"),
+    first_shift_date: text("first_shift_date"),
     status: text("status"),
     phone: text("phone"),
     telegram: text("telegram"),

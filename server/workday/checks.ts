@@ -198,7 +198,10 @@ export const checkRoutes = [
       if (shift.fields.employee_id !== asText(employee_id)) {
         throw new Refusal(409, "На этом выходе уже другой сотрудник. Обнови рабочий день.");
       }
-      return { ok: true, check: checkItem(recordOnShift(call, day, shift, readCheckAmount(amount, day.city), "manual")) };
+      return {
+        ok: true,
+        check: checkItem(recordOnShift(call, day, shift, readCheckAmount(amount, day.city), "manual")),
+      };
     },
   }),
   read("GET /api/photographer/shift", {

@@ -378,11 +378,12 @@ export function createEmployeeDialog(host: Host) {
   }
 
   function giveLogin(): void {
-    if (!present) return;
-    const { id, city } = present;
-    if (dialog.isDirty()) return host.toast("Сначала сохрани карточку", "warn");
-    dialog.close();
-    void globals.openTeamAccessCity(city, { section: "access", employeeId: id });
+    if (dialog.isDirty()) host.toast("Сначала сохрани карточку", "warn");
+    else if (present) {
+      const { id, city } = present;
+      dialog.close();
+      void globals.openTeamAccessCity(city, { section: "access", employeeId: id });
+    }
   }
 
   bindActions(host, root, {
