@@ -152,6 +152,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   }
 
   async function save(isSubmitted: boolean): Promise<void> {
+    if (dialog.isSending()) return;
     submits = isSubmitted;
     await dialog.submit();
     submits = true;

@@ -173,8 +173,16 @@ function dayOfShift({ world, input }: Call): Day {
   return dayById(world, input.id, SHIFT_NOT_FOUND);
 }
 
-/** A check may arrive while the reason is still being written, and would be voided with the shift unseen. */
-function demandSeenTakings(day: Day, { fields: { revenue } }: Shift, { expected_revenue: seen }: Body): void {
+/**
+ * While the reason is still being written a check may arrive, and would be voided with the shift unseen, or a colleague puts
+ * somebody else into the place of whoever has not come.
+ */
+function demandAsSeen(day: Day, { fields }: Shift, { expected_revenue: seen, expected_names: names }: Body): void {
+  const { revenue, employee_name: name } = fields;
+  if (name && Array.isArray(names) && !names.includes(name)) {
+    const message = `На этом выходе теперь ${name}. Проверь выход и удали снова`;
+    throw new Refusal(409, message, { code: "WORK_SHIFT_PERSON_CHANGED" });
+  }
   if (seen === undefined || seen === revenue) return;
   const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
   throw new Refusal(409, message, { code: "WORK_SHIFT_TAKINGS_CHANGED" });
@@ -188,7 +196,7 @@ function cancel(call: Call, day: Day, demandRemovable: (day: Day, shift: Shift, 
     demandOpen(day);
     const reason = readReason(input.reason);
     demandRemovable(day, shift, input);
-    demandSeenTakings(day, shift, input);
+    demandAsSeen(day, shift, input);
     cancelShift(call, day, shift, reason);
   }
   return { ok: true, revision: day.revision } as const;

@@ -15,6 +15,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
+import { holdForm } from "../../../lib/screen/files/making";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
@@ -395,11 +396,11 @@ export function createEmployeeDialog(host: Host) {
       "employee-analytics": () => present && globals.openEmployeeAnalytics(present.card, { city: present.city }),
     },
     change: {
-      async "employee-photo-file"() {
+      "employee-photo-file"() {
         const [file] = elements.empAvaInput.files ?? [];
         // Otherwise choosing the same file again would be no change.
         elements.empAvaInput.value = "";
-        if (file) await choosePhoto(file);
+        if (file) holdForm(root, choosePhoto(file));
       },
     },
   });
