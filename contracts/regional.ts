@@ -108,6 +108,8 @@ export interface RegionalSalaryTransfer {
   receipt: ReceiptCollection | null;
   /** The accrual changed after the payout was marked. */
   invalidated: boolean;
+  /** What was paid, if so. */
+  paidAmount?: number;
   /** Of a director's payout. */
   periodLabel?: string;
   /** Who earned it, where that is not the manager who is shown. Empty when nobody is named. */

@@ -21,6 +21,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   actual: "Посчитано",
   adminChat: "Админ-чат",
   alertPriceMinor: "Тревожная цена",
+  allCities: "Все города",
   approved: "Одобрено регионалом",
   archived: "В архиве",
   assignee: "Исполнитель",

@@ -51,7 +51,8 @@ export const payInRoutes = [
       const month = readMonth(input.month);
       demandMonthOfBooks(world, month);
       // Who has left the split since is still owed what they earned in a closed month.
-      const known = [...ownersOf(world).partners, ...sharingOf(world, month)];
+      const { partners, former = [] } = ownersOf(world);
+      const known = [...partners, ...former, ...sharingOf(world, month)];
       const partner = known.find(({ key }) => key === input.partner)?.key;
       if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
       const entered = {

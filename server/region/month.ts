@@ -159,10 +159,11 @@ export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
 export function salaryTransfer(city: City, day: DayMoney, kind: RegionalRole): RegionalSalaryTransfer | undefined {
   const { date } = day;
   const amount = leaderPay(day, kind);
-  const { isMade: paid, isOutdated: invalidated, receipt } = paymentState(workOn(city, date).payments[kind], amount);
+  const { isMade: paid, outdatedAmount, receipt } = paymentState(workOn(city, date).payments[kind], amount);
   if (!amount && !paid && !receipt) return undefined;
   const row = { city: city.code, date, kind, amount, currencyCode: city.currencyCode };
-  return { ...row, paid, receipt, invalidated, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
+  const marked = { paid, receipt, invalidated: outdatedAmount !== undefined, paidAmount: outdatedAmount };
+  return { ...row, ...marked, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
 }
 
 /**

@@ -7,6 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
@@ -75,7 +76,7 @@ function moneyHtml({ shift, earned }: Home): Html {
 }
 
 function planHtml({ plan, revenue }: PortalHomeShift): Html {
-  const percent = Math.max(0, Math.round((revenue * 100) / plan));
+  const percent = Math.max(0, planPercent(revenue, plan));
   return html`<div class="portal-progress">
     <p class="portal-line"><span>План смены</span><b class="tone-${toneOfPlan(percent)}">${percent}%</b></p>
     ${barHtml(percent, toneOfPlan(percent))}

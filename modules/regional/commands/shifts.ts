@@ -57,7 +57,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       ...fields,
       ...decision,
     };
-    drafts.sending(key, shiftTexts({ ...shift, ...fields }));
+    drafts.sending(key, form, shiftTexts({ ...shift, ...fields }));
     const outcome = await write({ path: PATH, body, about: key });
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.

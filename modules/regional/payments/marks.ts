@@ -67,6 +67,11 @@ function needsReceipt(payout: RegionalSalaryTransfer): boolean {
   return kindOf(payout) === "director" && !payout.paid && !hasProof;
 }
 
+/** Beside the sum that is due by now. */
+export function paidBeforeHtml({ paidAmount, currencyCode }: RegionalSalaryTransfer): Html | false {
+  return paidAmount !== undefined && html` · <span>выплачено ${money(paidAmount, currencyCode)}</span>`;
+}
+
 export function payoutPlace(payout: RegionalSalaryTransfer): Marks {
   return { "data-city": payout.city, "data-date": payout.date, "data-kind": kindOf(payout) };
 }
@@ -80,6 +85,8 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
     "data-requires-write": rights.marksSalary,
     ...payoutPlace(payout),
     "data-amount": amount,
+    "data-paid-before": payout.paidAmount,
+    "data-currency": payout.currencyCode,
     "aria-pressed": String(paid),
     "aria-label": hasLabel ? undefined : hint,
     disabled: !rights.marksSalary || isBlocked,
@@ -104,7 +111,7 @@ export function payoutControlsHtml(payout: RegionalSalaryTransfer, rights: Payme
   return html`<span class="region-payout"><b class="amount" data-live>${money(payout.amount, payout.currencyCode)}</b>
     <span class="ship-cell">${paidToggleHtml(payout, rights)}${payoutReceiptsHtml(payout, rights)}</span>
     ${needsReceipt(payout) && html`<small class="note">Нужен скрин перевода</small>`}
-    ${payout.invalidated && html`<small class="tone-warn">Сумма изменилась — проверь снова</small>`}
+    ${payout.invalidated && html`<small class="tone-warn"><span>Сумма изменилась — проверь снова</span>${paidBeforeHtml(payout)}</small>`}
     ${payout.recipient && html`<small class="note"><span>Получатель:</span> ${typed(payout.recipient)}</small>`}
   </span>`;
 }

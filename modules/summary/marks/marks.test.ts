@@ -174,16 +174,18 @@ test.each(SWITCHES)(
   async (mark) => {
     const { column, write } = mark;
     const { server, toasts } = await mountScreen("summary", "owner");
-    const paid = { city: CITY, date: UNSENT, sent: true, paid: true, amount: 1 };
+    const { transfer, regionalShare } = financeOf(storedDay(server));
+    const amount = column === "sent" ? transfer : regionalShare;
+    const paid = { city: CITY, date: UNSENT, sent: true, paid: true, amount };
     expect((await server.api("director").post(write.path, paid)).status).toBe(200);
     toggle(UNSENT, column).click();
     await expect.poll(() => toasts.at(-1)).toContain("проверь, не ушли ли деньги дважды");
     await expect.poll(() => look(UNSENT, column)).toBe("is-sent");
     const payment = storedDay(server).payments[column === "sent" ? "shipment" : "regional"];
-    expect(payment.markedAmount).toBe(1);
+    expect(payment.markedAmount).toBe(amount);
 
     for (const [answer, kept] of [
-      ["#confirmCancelBtn", 1],
+      ["#confirmCancelBtn", amount],
       ["#confirmOkBtn", undefined],
     ] as const) {
       await sleep(400);
@@ -239,6 +241,37 @@ test.each([
     expect(find(`${dayCell(UNSENT, column)} .ship-cell`)).toHaveClass("needs-review");
   },
 );
+
+test("a payout whose sum has grown since keeps what was paid, and a press marks the difference alone", async () => {
+  const { server, reload } = await mountScreen("summary", "owner");
+  const payment = storedDay(server).payments.regional;
+  const due = financeOf(storedDay(server)).regionalShare;
+  const question = () => document.querySelector("#confirmDialog[open]")?.textContent?.replace(/\s/g, "") ?? "";
+  Object.assign(payment, { markedAmount: due - 250, markedBy: server.account("director").id });
+  await reload();
+  expect(textOf(dayCell(UNSENT, "regional")).replace(/\s/g, "")).toContain(`выплачено${due - 250}`);
+  toggle(UNSENT, "regional").click();
+  await expect.poll(question).toContain("Отметитьдоплату250₽?");
+  find("#confirmCancelBtn").click();
+  await expect.poll(question).toBe("");
+  expect(payment.markedAmount).toBe(due - 250);
+  await sleep(400);
+
+  toggle(UNSENT, "regional").click();
+  await expect.poll(question).toContain(`Выплачено${due - 250}₽,начислено${due}₽`);
+  // A partner was quicker: the same rest must not be paid twice.
+  payment.markedAmount = due;
+  find("#confirmOkBtn").click();
+  await expect.poll(() => server.switches.requests(PAYOUT)).toMatchObject([{ status: 409 }]);
+  payment.markedAmount = due - 250;
+  await reload();
+  await sleep(400);
+  toggle(UNSENT, "regional").click();
+  await expect.poll(question).toContain("250₽?");
+  find("#confirmOkBtn").click();
+  await expect.poll(() => payment.markedAmount).toBe(due);
+  await expect.poll(() => textOf(dayCell(UNSENT, "regional"))).not.toContain("выплачено");
+});
 
 test("the device's older copy does not take back a confirmed mark", async () => {
   const { server, toasts } = await mountScreen("summary", "owner");
