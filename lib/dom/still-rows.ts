@@ -67,12 +67,12 @@ function underHand(host: Element): Element | undefined {
 }
 
 export function isUnderHand(host: Element): boolean {
-  return !isScrolling && host.contains(underHand(host) ?? null);
+  return host.contains(underHand(host) ?? null);
 }
 
 /** Where the hand is, if it is in a list of the host's and can decide there. */
 function handIn(host: Element): Element | undefined {
-  if (isReleasing || isScrolling || since(movedAt) > REST_MS) return undefined;
+  if (isReleasing || since(movedAt) > REST_MS) return undefined;
   const under = underHand(host);
   return isInList(host, under) && host.querySelector(`${ROW} ${DECIDES}`) ? under : undefined;
 }
