@@ -189,12 +189,30 @@ export interface LeaderSalaryDay {
   paid: boolean;
   /** The recipient, frozen when the day was closed. */
   leaderName: string;
+  /** The recipient's account; absent while nobody is named. */
+  leaderId?: number;
   blockedReason?: string;
   /** The cities of the undecided duels that hold it back. */
   blockedByDuels?: string;
 }
 
-export interface LeaderPayrollRow {
+/** A person's part of a city's month. */
+interface LeaderSalarySums {
+  leaderSalaryBaseMinor: number;
+  cityDuelAdjustmentMinor: number;
+  leaderSalaryMinor: number;
+  leaderSalaryDueMinor: number;
+  leaderSalaryPaid: boolean;
+  leaderSalaryPaidMinor: number;
+}
+
+export interface LeaderShare extends LeaderSalarySums {
+  /** Absent while nobody leads the city. */
+  leader?: CityLeader;
+}
+
+/** Its sums are those of the whole city. */
+export interface LeaderPayrollRow extends LeaderSalarySums {
   city: string;
   leaders: CityLeader[];
   leaderCandidates: (CityLeader & { selected: boolean })[];
@@ -208,13 +226,9 @@ export interface LeaderPayrollRow {
   leaderSalary?: number;
   leaderSalaryDue?: number;
   leaderSalaryEmployeeLinkState?: string;
-  leaderSalaryBaseMinor: number;
-  cityDuelAdjustmentMinor: number;
-  leaderSalaryMinor: number;
-  leaderSalaryDueMinor: number;
-  leaderSalaryPaid: boolean;
-  leaderSalaryPaidMinor: number;
   leaderSalaryDays: LeaderSalaryDay[];
+  /** The present leader's first, then those who led the city on other days of the month. */
+  leaderShares?: LeaderShare[];
 }
 
 export interface RegionalPayrollGroup {
@@ -286,6 +300,8 @@ export interface SettlementPaymentRecord {
   by: string;
   at: string;
   receipt: boolean;
+  /** Names the file, so that nobody puts another one in its place who has not seen it. */
+  receiptId?: string;
   editable: boolean;
   cancellable: boolean;
   cancellationBlockedReason?: string;

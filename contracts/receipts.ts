@@ -93,8 +93,8 @@ export interface RegionalSalaryLoad {
   marks?: PaymentMarks;
   receipts: ByDate<ReceiptCollection>;
   amounts: ByDate<number>;
-  /** The days whose amount changed after the payout was marked. */
-  invalidated: string[];
+  /** What was paid on the days whose amount has changed since. */
+  invalidated: ByDate<number>;
   access: PayoutAccess;
   offlineSavedAt?: number;
   /** A write has ended since the request left, so its answer may lack it. */

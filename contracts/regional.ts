@@ -95,6 +95,9 @@ export interface RegionalShipmentMark {
   amount: number;
   sent: boolean;
   receipt: ReceiptCollection | null;
+  /** What was sent, where that is another sum by now. */
+  sentAmount?: number;
+  currencyCode?: string;
 }
 
 /** A day's payout to the regional manager or to the regional director, whoever of the two is looked at. */
@@ -108,6 +111,8 @@ export interface RegionalSalaryTransfer {
   receipt: ReceiptCollection | null;
   /** The accrual changed after the payout was marked. */
   invalidated: boolean;
+  /** What was paid, if so. */
+  paidAmount?: number;
   /** Of a director's payout. */
   periodLabel?: string;
   /** Who earned it, where that is not the manager who is shown. Empty when nobody is named. */

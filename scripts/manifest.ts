@@ -28,6 +28,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-workset": "modules/offline/workset/index.ts",
   "number-fields": "shell/kit/number-fields.ts",
   "take-back": "shell/kit/take-back.ts",
+  "held-forms": "shell/kit/held-forms.ts",
   "select-keys": "shell/kit/select-keys.ts",
   "meant-presses": "shell/kit/meant-presses.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",

@@ -3,6 +3,7 @@ import type { WorkdayRow } from "../../contracts/workday";
 import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../../contracts/workday-view";
 import { pluralize } from "../text";
 import { isTakingsText, parseMoney } from "./money";
+import { planPercent } from "./plan-percent";
 import { usualShiftPlan } from "./usual-money";
 
 /** The hue class of a level's badge, by its letter. */
@@ -30,7 +31,7 @@ export function planTone(pct: number): PlanTone {
 
 export function planProgress(takings: number, plan: number, currency = "RUB"): PlanProgress {
   const goal = Math.max(1, plan || usualShiftPlan(currency));
-  const pct = Math.round((Math.max(0, takings || 0) / goal) * 100);
+  const pct = planPercent(Math.max(0, takings || 0), goal);
   return { pct, width: Math.min(100, pct), tone: planTone(pct), plan: goal };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createDrafts } from "./drafts";
+import { createDrafts, type Drafts } from "./drafts";
 
 const KEY = "shift:1";
 const stored = (revision: number, values: Partial<Record<"camera" | "revenue", string>> = {}) => ({
@@ -27,6 +27,8 @@ test("what is typed stays in its field, and the others follow the server under i
   expect(drafts.read(KEY)).toEqual(form);
 });
 
+const read = (drafts: Drafts) => drafts.read(KEY) ?? expect.unreachable();
+
 test("a colleague's change of a typed field keeps the old revision until the person has seen the conflict", () => {
   const drafts = typing("revenue", "7000");
   drafts.shown(KEY, stored(2, { revenue: "5500" }));
@@ -40,7 +42,7 @@ test("a colleague's change of a typed field keeps the old revision until the per
   };
   expect(drafts.shown(KEY, stored(3, { camera: "C3", revenue: "5500" }))).toMatchObject(conflict);
 
-  drafts.sending(KEY, { camera: "C3", revenue: "7100" });
+  drafts.sending(KEY, read(drafts), { camera: "C3", revenue: "7100" });
   drafts.settle(KEY, "conflict");
   expect(drafts.shown(KEY, stored(3, { camera: "C3", revenue: "5500" }))).toMatchObject({
     ...conflict,
@@ -49,9 +51,11 @@ test("a colleague's change of a typed field keeps the old revision until the per
   });
 });
 
-test("a save ends only what it sent", () => {
+test.each(["before", "after"])("a save ends only what it sent: the rest was typed %s it left", (time) => {
   const drafts = typing("revenue", "7000");
-  drafts.sending(KEY, { camera: "A1", revenue: "7000" });
+  const sent = read(drafts);
+  if (time === "before") drafts.type(KEY, "camera", "B2");
+  drafts.sending(KEY, sent, { camera: "A1", revenue: "7000" });
   drafts.type(KEY, "camera", "B2");
   drafts.settle(KEY, "accepted");
   expect(drafts.shown(KEY, stored(2, { revenue: "7000" })).typed).toEqual(["camera"]);
@@ -61,7 +65,7 @@ test("a save ends only what it sent", () => {
 
 test("the person's own save is no colleague's, whatever was typed since and whether or not it was answered", () => {
   const drafts = typing("revenue", "7 000");
-  drafts.sending(KEY, { camera: "A1", revenue: "7000" });
+  drafts.sending(KEY, read(drafts), { camera: "A1", revenue: "7000" });
   drafts.settle(KEY, "unanswered");
   drafts.type(KEY, "revenue", "7100");
   const form = drafts.shown(KEY, stored(2, { revenue: "7000" }));

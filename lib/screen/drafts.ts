@@ -6,7 +6,7 @@
  *   html`<form data-draft="shift:${key}"><input name="camera" value="${form.values.camera}"></form>`
  *
  * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. It tells the
- * form what it sends (`sending`) and, once the figures are read again, what became of it (`settle`). What a colleague has
+ * form what of that it sends (`sending`) and, once the figures are read again, what became of it (`settle`). What a colleague has
  * stored in a typed field is in `form.theirs`, for `theirsHtml`; `release` takes it.
  */
 
@@ -103,10 +103,13 @@ export function createDrafts() {
       return form && show(form);
     },
     type,
-    /** `asStored` writes the same values as the server does. */
-    sending(key: string, asStored: Texts): void {
+    /**
+     * What was `read` for it, for more may have been typed before it could leave. `asStored` writes the same values as the
+     * server does.
+     */
+    sending(key: string, { values }: ShownForm, asStored: Texts): void {
       const form = forms.get(key);
-      if (form) form.sent = { texts: show(form).values, asStored };
+      if (form) form.sent = { texts: values, asStored };
     },
     settle(key: string, outcome: Outcome["kind"]): void {
       const form = forms.get(key);

@@ -13,6 +13,8 @@
 import type { Host } from "../../contracts/host";
 import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
+import { endingOf } from "./answer";
+import { filesOnTheWay } from "./files/making";
 import { type FollowedWrite, followWrite } from "./follow";
 import {
   clearProblem,
@@ -149,11 +151,16 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     return met(failure.message, { ...changeIn(failure.reply), ...present });
   }
 
+  /** The page holds the fields of a form whose button is busy: what is typed now would look saved with the rest. */
+  function setBusy(isBusy: boolean): void {
+    for (const button of element.elements) {
+      if (button.matches("[type=submit]")) button.ariaBusy = isBusy ? "true" : null;
+    }
+  }
+
   function setSending(sending: boolean): void {
     turn.sending = sending;
-    for (const button of element.elements) {
-      if (button.matches("[type=submit]")) button.ariaBusy = sending ? "true" : null;
-    }
+    setBusy(sending);
     options.onSending?.(sending);
   }
 
@@ -168,10 +175,29 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     followWrite(host, key, hear, AbortSignal.any([turn.ended.signal, signal]));
   }
 
+  /** Whether what was chosen before the press is in the form now. It may be closed or filled anew meanwhile. */
+  async function arrive(files: Promise<unknown>): Promise<boolean> {
+    const own = turn;
+    setSending(true);
+    await files;
+    if (own === turn) setSending(false);
+    return own === turn;
+  }
+
+  /** One that still shows what it has queued: the server's answer is mostly here in a moment. */
+  async function holdUntilAnswered(key: string, own: object): Promise<void> {
+    if (!navigator.onLine) return;
+    setBusy(true);
+    await endingOf(host, key);
+    if (own === turn && !turn.sending) setBusy(false);
+  }
+
   async function submit(): Promise<boolean> {
     const own = turn;
     if (own.sending) return false;
     clearProblem(element);
+    const files = filesOnTheWay(element);
+    if (files && !(await arrive(files))) return false;
     let values: Values;
     let outcome: Outcome | undefined;
     const [sent, texts] = [contents(), shared.texts()];
@@ -206,7 +232,9 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     }
     if (own === turn) clean = sent;
     if (options.success !== false) report(host, outcome, options.success);
-    await options.done?.(outcome, submission);
+    const doing = options.done?.(outcome, submission);
+    if (own === turn && outcome.kind === "queued" && contents() === sent) void holdUntilAnswered(outcome.key, own);
+    await doing;
     return true;
   }
 

@@ -85,7 +85,7 @@ function fieldsHtml(opening: Opening, currency: string): Html {
   const { row, period } = opening;
   return html`${personHtml({ name: row.employee || "—", note: payrollPeriodLabel(period) })}
     <div class="dialog-figures">
-      <div><span class="caption">К выплате</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
+      <div><span class="caption">Начислено</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
       <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
     </div>
     ${overlapHtml(row, period)}${surplusHtml(opening)}

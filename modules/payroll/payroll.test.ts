@@ -61,7 +61,7 @@ test("a payout whose reply was lost is sent again and recorded once", async () =
   await press("Выплатить");
   await expect.poll(() => toasts.at(-1)?.replace(/\s/g, " ")).toBe(`Выплата проведена: 1 235 ₽ · ${NAME}`);
   expect(await ownPayouts(server)).toEqual([1235]);
-  await expect.poll(() => amountIn(cell("status"))).toBe(due - 1235);
+  await expect.poll(() => amountIn(cell("left"))).toBe(due - 1235);
 });
 
 test("Enter, once too often, does not pay the rest behind an advance; the next Tab is at the same person", async () => {

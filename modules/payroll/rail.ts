@@ -24,7 +24,7 @@ function payBlockFot({ totals }: PayrollReport): Html {
     ["ЗП", money(totals.salary)],
     ["Бонусы", money(totals.bonus)],
     ["Стажёры", money(totals.trainee)],
-    ["К выплате", money(totals.payout)],
+    ["Начислено", money(totals.payout)],
   ]);
 }
 
@@ -35,7 +35,7 @@ function payBlockPaid({ rows, totals, isMonth }: PayrollBlocks): Html {
   const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
   const beside = sumOf(rows, (row) => takenOff(row, isMonth));
   return listBlock("Выплачено / осталось", money(paid), [
-    ["К выплате", money(payout)],
+    ["Начислено", money(payout)],
     ["Выплачено", money(paid)],
     ...(beside ? [["Переплата за другие периоды", money(beside)] as const] : []),
     ["Осталось", money(sumOf(rows, (row) => leftToPay(row, isMonth)))],
@@ -48,7 +48,7 @@ function payBlockTop({ rows }: PayrollReport): Html {
   const top = largest(rows, "payout")
     .slice(0, 5)
     .map(({ employee, payout }, place): Row => [html`${place + 1}. ${typed(employee || "—")}`, money(payout)]);
-  return top.length ? listBlock("Топ выплат · к выплате", undefined, top) : emptyBlock("Топ выплат");
+  return top.length ? listBlock("Топ выплат · начислено", undefined, top) : emptyBlock("Топ выплат");
 }
 
 function payBlockToOborot({ totals }: PayrollReport): Html {
@@ -67,7 +67,7 @@ function payBlockAvg({ rows, totals }: PayrollReport): Html {
   const exits = sumOf(paid, (row) => row.exits);
   return listBlock("Средняя ЗП", average, [
     ["Сотрудников", paid.length],
-    ["Средняя к выплате", average],
+    ["В среднем начислено", average],
     ["Выходов на чел.", ratio(exits, paid.length)],
     ["Оплата за выход", money(ratio(totals.payout, totals.exits))],
   ]);

@@ -7,6 +7,8 @@ import { findElements } from "../../lib/dom/elements";
 import { html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { decadeOf, isMonthIso, payrollRange } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { leftToPay } from "../../lib/domain/payouts";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { keepFinanceGround } from "../../lib/net/finance-ground";
@@ -95,13 +97,15 @@ export default defineScreen({
         choices: DECADES,
       });
       patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
-      const owed = report ? [html`<b>к выплате ${money(report.totals.payout)}</b>`] : [];
+      const isMonth = decade === "month";
+      const left = sumOf(report?.rows ?? [], (row) => leftToPay(row, isMonth));
+      const owed = report ? [html`<b>к выплате ${money(left)}</b>`] : [];
       patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));
       patch(
         elements.payrollTable,
         report
           ? payrollTableHtml(report, {
-              isMonth: decade === "month",
+              isMonth,
               mayPay: canManagePayouts(host),
               unnamed: unnamed.data ?? [],
               lastNight: lastNightsPeriod(),

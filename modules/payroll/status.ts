@@ -15,9 +15,10 @@ interface StatusMeta {
 
 const TONES: Readonly<Record<PaidStatus, Tone>> = { paid: "good", partial: "warn", unpaid: "muted" };
 
-export function payoutStatusMeta(paid: number, left: number): StatusMeta {
+/** For a row, which has the sums in columns of their own. */
+export function payoutStatusMeta(paid: number, left: number, isMonth: boolean): StatusMeta {
   const status = paidStatusOf(paid, left);
-  const labels = { paid: "Выплачено", partial: `Частично · ${money(left)}`, unpaid: "Не выплачено" };
+  const labels = { paid: isMonth ? "Выплачено полностью" : "Выплачено", partial: "Частично", unpaid: "Не выплачено" };
   return { tone: TONES[status], label: labels[status] };
 }
 

@@ -3,13 +3,13 @@ import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf, paidStatusOf, takenOff } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
 import { datesText, type PayPeriod } from "./period";
-import { overpaidHtml, payoutStatusMeta, payslipStatusMeta } from "./status";
+import { overpaidHtml, payoutStatusMeta } from "./status";
 import type { UnnamedShift } from "./unnamed";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
@@ -44,7 +44,7 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "addon-salary", label: "ЗП доп.", cell: (row) => row.addonSalary },
   { key: "bonus", label: "Бонус", cell: (row) => row.bonus },
   { key: "referral", label: "Агронабор", cell: (row) => row.referralBonus },
-  { key: "payout", label: "К выплате", isStrong: true, cell: payoutCell },
+  { key: "payout", label: "Начислено", cell: payoutCell },
 ];
 
 /** A month is also paid by its decades, and is as much paid here as on its payslip. */
@@ -54,9 +54,7 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = fal
   const paid = sumOf(rows, (row) => row.paid) + (isMonth ? paidOverlapping : 0);
   const left = sumOf(rows, (row) => leftToPay(row, isMonth));
   const settled = paid + sumOf(rows, (row) => takenOff(row, isMonth));
-  const { tone, label } = isMonth
-    ? payslipStatusMeta(paidStatusOf(settled, left), paid, paid + left)
-    : payoutStatusMeta(settled, left);
+  const { tone, label } = payoutStatusMeta(settled, left, isMonth);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
   return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
@@ -108,12 +106,14 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
+  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
+      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row, isMonth) },
       {
         key: "status",
         label: "Статус",
@@ -124,7 +124,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),
-    totals: [{ emp: "ИТОГО", ...sums, status }],
+    totals: [{ emp: "ИТОГО", ...sums, left, status }],
     editedAs: "payroll",
   });
 }

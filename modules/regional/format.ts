@@ -3,6 +3,7 @@
 import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
 import { citiesText } from "../../lib/domain/counts";
 import { currencyFormatter, formatNumber } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { usualShiftPlan } from "../../lib/domain/usual-money";
 import type { Tone } from "../../lib/screen/look/tone";
 
@@ -43,7 +44,7 @@ export function statusLabel(day: RegionalWorkday["day"]): string {
 export function shiftProgress({ plan, revenue }: Pick<RegionalShift, "plan" | "revenue">, currency: string) {
   const target = Math.max(1, plan || usualShiftPlan(currency));
   const taken = Math.max(0, revenue || 0);
-  return { plan: target, revenue: taken, percent: Math.round((taken / target) * 100) };
+  return { plan: target, revenue: taken, percent: planPercent(taken, target) };
 }
 
 export function planTone(percent: number): Tone {

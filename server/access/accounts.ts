@@ -64,6 +64,7 @@ export const accessTrail = auditTrail<Account>({
       name: account.fullName,
       role: roleOf(account),
       cities: account.cities,
+      allCities: account.rights.can_view_all === true,
       revision: account.accessRevision ?? 0,
     },
     target: { route: "settings", recordLabel: account.fullName },

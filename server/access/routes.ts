@@ -80,7 +80,8 @@ function closeWithoutCity(world: World, target: Account): void {
   if (target.isClosed) revokeSessions(world, target);
 }
 
-export function saveAccess(call: Call, target: Account): void {
+/** No role but the observer's brings all cities. `sawAll` gives them back to whoever had them before the change that is undone. */
+export function saveAccess(call: Call, target: Account, sawAll = false): void {
   const { world, account: actor, input } = call;
   const role = input.role ?? roleOf(target);
   const grant = isAccountRole(role) && GRANTABLE_ROLES[role];
@@ -88,18 +89,24 @@ export function saveAccess(call: Call, target: Account): void {
   const changesRole = role !== roleOf(target);
   demand(!changesRole || actor.rights.can_manage_users, "Роль меняет только главный администратор");
   const cities = readCities(call, target);
+  const seesAll = sawAll || grant.rights.can_view_all;
 
   const detail = { lentCities: lentCitiesOf(world, target) };
   accessTrail.changed(call, target, { action: "access_grant.update", detail }, () => {
     const before = target.cities;
-    target.cities = grant.rights.can_view_all ? [] : cities.map(({ code }) => code);
+    target.cities = seesAll ? [] : cities.map(({ code }) => code);
     settleGrants(world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
     if (changesRole) {
       const { can_approve, mustChangePassword = false } = target.rights;
       if (can_approve) target.approvesAs = roleOf(target);
       target.role = grant.role;
-      target.rights = { ...grant.rights, mustChangePassword, ...(target.approvesAs === role && { can_approve: true }) };
+      target.rights = {
+        ...grant.rights,
+        mustChangePassword,
+        ...(target.approvesAs === role && { can_approve: true }),
+        ...(seesAll && { can_view_all: true }),
+      };
       // An open app was built for the old role; the next sign-in opens the right one.
       revokeSessions(world, target);
     }

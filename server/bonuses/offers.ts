@@ -4,24 +4,21 @@ import { formatAmount } from "../../lib/domain/money";
 import { notify } from "../ground/notifications";
 import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
-import type { Author, World } from "../ground/world";
+import type { Author, City, World } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
 import { personNamed } from "../pay/day-people";
 import { noFigures, totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, sumsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
 import { type Day, liveShifts } from "../workday/records";
-import { bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
+import { type Bonus, bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
 
 /** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
 const CURRENCY = "RUB";
 const FIRST_DAY = "P";
 const FIRST_SHIFT = "first-shift";
 
-interface Offer {
-  employeeId: string;
-  amount: number;
-  reason: string;
+interface Offer extends Pick<Bonus, "employeeId" | "amount" | "reason" | "least"> {
   /** Each occasion is offered once, however often its day is closed again. */
   occasion: string;
 }
@@ -45,11 +42,35 @@ function beginnersOf(world: World): Pick<Offer, "employeeId" | "amount">[] {
   );
 }
 
+/** What a person's month brings, by the rules under which it was offered first, and by the present ones. */
+function rulesFor(city: City, month: string, person: string): Omit<Offer, "employeeId">[] {
+  const { shiftsBonusN, shiftsBonusAmount, sborBonusRub, sborBonusAmount } = opsSettingsOf(city.world);
+  const earlier = withdrawnOffersOf(city.world).flatMap(({ employeeId, offeredFor = "", least, amount, reason }) =>
+    employeeId === person && least ? { least, amount, reason, occasion: offeredFor.replace(/:[^:]+$/, "") } : [],
+  );
+  return [
+    ...earlier,
+    {
+      least: shiftsBonusN,
+      amount: shiftsBonusAmount,
+      reason: `Смен за месяц: ${shiftsBonusN}`,
+      occasion: `shifts:${month}`,
+    },
+    {
+      least: sborBonusRub,
+      amount: sborBonusAmount,
+      reason: `Сбор за месяц: ${formatAmount(sborBonusRub, city.currencyCode, city.locale)}`,
+      occasion: `takings:${month}`,
+    },
+  ];
+}
+
 function offersOn(day: Day): Offer[] {
   const { city, date } = day;
-  const rules = opsSettingsOf(city.world);
+  const { traineeBonus } = opsSettingsOf(city.world);
   const month = date.slice(0, 7);
-  if (rules.traineeBonus > 0) firstShiftBonuses(city.world).set(day, rules.traineeBonus);
+  const promised = firstShiftBonuses(city.world);
+  if (traineeBonus > 0 && !promised.has(day)) promised.set(day, traineeBonus);
   const beginners = beginnersOf(city.world).map((beginner) => ({
     ...beginner,
     reason: "Первая закрытая смена",
@@ -62,39 +83,31 @@ function offersOn(day: Day): Offer[] {
     // Whoever moved within the month has earned a part of it elsewhere.
     const elsewhere = otherCitiesOf(city, employeeId).flatMap((other) => daysOfEmployee(other, employeeId, period));
     const { shifts, revenue } = totalOf([here.get(employeeId) ?? noFigures(), ...elsewhere]);
-    return [
-      rules.shiftsBonusN > 0 &&
-        shifts >= rules.shiftsBonusN && {
-          employeeId,
-          amount: rules.shiftsBonusAmount,
-          reason: `Смен за месяц: ${rules.shiftsBonusN}`,
-          occasion: `shifts:${month}`,
-        },
-      rules.sborBonusRub > 0 &&
-        revenue >= rules.sborBonusRub && {
-          employeeId,
-          amount: rules.sborBonusAmount,
-          reason: `Сбор за месяц: ${formatAmount(rules.sborBonusRub, city.currencyCode, city.locale)}`,
-          occasion: `takings:${month}`,
-        },
-    ];
+    const reached = new Map([
+      [`shifts:${month}`, shifts],
+      [`takings:${month}`, revenue],
+    ]);
+    return rulesFor(city, month, employeeId).flatMap((rule) => {
+      const { least = 0, occasion } = rule;
+      return least > 0 && (reached.get(occasion) ?? 0) >= least ? { ...rule, employeeId } : [];
+    });
   });
-  const offers = [...beginners, ...earners.filter((offer) => offer !== false)];
-  return offers.filter(({ employeeId, amount }) => employeeId && amount > 0);
+  return [...beginners, ...earners].filter(({ employeeId, amount }) => employeeId && amount > 0);
 }
 
 export function offerBonuses(author: Author, day: Day): void {
   const { world, currencyCode } = day.city;
   if (currencyCode !== CURRENCY) return;
   const everywhere = world.cities.flatMap(bonusesOf);
-  for (const { employeeId, amount, reason, occasion } of offersOn(day)) {
+  for (const { occasion, ...offer } of offersOn(day)) {
+    const { employeeId } = offer;
     const key = `${occasion}:${employeeId}`;
     if (everywhere.some(({ offeredFor }) => offeredFor === key)) continue;
     // Whoever has moved on before the day was closed is decided about where their card is now.
     const home = cardOf(world, employeeId)?.city;
     const city = home?.currencyCode === CURRENCY ? home : day.city;
     const proposedBy = { id: 0, fullName: "Правило сети" };
-    const record = { id: newId(world), employeeId, amount, reason, proposedBy, offeredFor: key };
+    const record = { ...offer, id: newId(world), proposedBy, offeredFor: key };
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });

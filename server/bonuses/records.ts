@@ -17,6 +17,8 @@ export interface Bonus {
   proposedBy: Actor;
   /** The occasion and the person, for one that a rule of the network has offered. */
   offeredFor?: string;
+  /** The shifts or takings of a month that the rule asked for. Offered anew, it still asks for these. */
+  least?: number;
   /** Absent while it waits. The date is the city's business date. */
   decision?: { status: "approved" | "rejected"; byName: string; date: string };
 }

@@ -230,9 +230,9 @@ test("new shares leave a closed month alone, and make of the balances what was a
   const announced = await get<Balances>(`/api/dir-config/balances?shares=${shares}`);
   const balances = async () =>
     Object.entries((await summary()).settlement).map(([key, { balance }]) => ({ key, balance }));
-  expect(announced.before).toEqual(await balances());
+  expect(announced.before).toMatchObject(await balances());
   await server.api("owner").send("PUT", "/api/dir-config", { partners });
-  expect(announced.after).toEqual(await balances());
+  expect(announced.after).toMatchObject(await balances());
 
   const [after, openAfter] = [await summary("2026-05"), await summary("2026-06")];
   expect([after.split, after.totals]).toEqual([closed.split, closed.totals]);

@@ -1,4 +1,5 @@
 // The network's month: sums over the cities' days, with the director's expenses and the owners' shares beside them.
+
 import type {
   DataFlag,
   DirectorCapabilities,
@@ -14,6 +15,7 @@ import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { towardsPlan } from "../../lib/domain/compared";
 import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { isApprover } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { turnoverForecast } from "../summary/forecast";
@@ -21,7 +23,7 @@ import { sumsOf } from "../summary/periods";
 import { plansOf } from "../summary/targets";
 import { businessDate } from "../workday/days";
 import { type CityDay, citiesOfMonths, cityDays } from "./city-month";
-import { directorExpenseOn, settlementOf, sharingOf } from "./settlement";
+import { balancesIn, directorExpenseOn, sharingOf } from "./settlement";
 import { sharesOf, splitOf } from "./split";
 
 interface CityMonth {
@@ -148,7 +150,7 @@ function kpisOf(
       monthPlan,
       plannedOborot,
       unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf(city)).length,
-      ...(monthPlan > 0 && { forecastDonePct: Math.round((plannedOborot * 100) / monthPlan) }),
+      ...(monthPlan > 0 && { forecastDonePct: planPercent(plannedOborot, monthPlan) }),
     },
   };
 }
@@ -168,7 +170,13 @@ function capabilitiesOf(account: Account): DirectorCapabilities {
 export function directorMonth({ world, account }: { world: World; account: Account }, month: string): DirectorMonth {
   const everyCity = citiesOfMonths(world).map((city) => ({ city, days: cityDays(city, month) }));
   const cities = everyCity.filter(({ city }) => isInNetworkCurrency(city));
-  const split = splitOf(sharingOf(world, month));
+  const balances = balancesIn(world, month);
+  const sharing = sharingOf(world, month);
+  // Somebody who shares nothing of the month, but was paid in it or is still owed, has a place beside the others.
+  const beside = balances.filter(
+    ({ key, paid, balance }) => (paid || balance) && !sharing.some((partner) => partner.key === key),
+  );
+  const split = splitOf([...sharing, ...beside.map(({ key, label, pct }) => ({ key, label, pct }))]);
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
   const workedDays = days.filter(({ oborot }) => oborot > 0).length;
   const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));
@@ -184,7 +192,7 @@ export function directorMonth({ world, account }: { world: World; account: Accou
     byCity: byTurnover(everyCity.map(cityRow)),
     cities: cities.map(({ city }) => city.code),
     kpis: kpisOf(month, cities, totals, workedDays),
-    settlement: settlementOf(world, month),
+    settlement: Object.fromEntries(balances.map(({ key, label: _label, pct: _pct, ...entry }) => [key, entry])),
     split,
     dataFlags: everyCity.flatMap(gapsOf),
     mixedCurrency: currencies.length > 1,

@@ -64,8 +64,14 @@ export interface MonthClosure extends AgreedShares {
 /** Oldest first. */
 export const directorExpensesOf = worldRecords(seedDirectorExpenses);
 
+interface Owners {
+  partners: DirectorPartner[];
+  /** Who has left the split. What they were paid, or are still owed, stays in the books. */
+  former?: DirectorPartner[];
+}
+
 /** The shares hold for every month that was never closed. */
-export const ownersOf = worldRecords((): { partners: DirectorPartner[] } => ({ partners: seedPartners() }));
+export const ownersOf = worldRecords((): Owners => ({ partners: seedPartners(), former: [] }));
 
 /** Oldest first. */
 export const payInsOf = worldRecords(seedPayIns);
@@ -105,6 +111,7 @@ export function paymentRecord(payIn: PayIn): SettlementPaymentRecord {
     by,
     at: utcTime(at),
     receipt: Boolean(receipt),
+    receiptId: receipt?.id ?? "",
     editable: !voided,
     cancellable: !voided,
     voided: Boolean(voided),

@@ -36,7 +36,10 @@ export function sharingOf(world: World, month: string, present = ownersOf(world)
   return agreedSharesIn(world, month)?.partners ?? present;
 }
 
-/** Whoever has joined since has earned nothing in such a month, but may have been paid for it. */
+/**
+ * Whoever has joined since has earned nothing in such a month, but may have been paid for it. So may who has left: what
+ * they were paid is not there for the others to share.
+ */
 export function partnersIn(
   world: World,
   month: string,
@@ -44,8 +47,10 @@ export function partnersIn(
   payIns = payInsOf(world),
 ): PartnerMonth[] {
   const agreed = sharingOf(world, month, present);
-  const later = present.filter(({ key }) => !agreed.some((partner) => partner.key === key));
-  const partners = [...agreed, ...later.map((partner) => ({ ...partner, pct: 0 }))];
+  const left = (ownersOf(world).former ?? []).filter(({ key }) => paidTo(key, month, payIns));
+  const others = new Map([...left, ...present].map((partner) => [partner.key, { ...partner, pct: 0 }]));
+  for (const { key } of agreed) others.delete(key);
+  const partners = [...agreed, ...others.values()];
   const [split, transfers] = [splitOf(partners), dailyTransfers(world, month)];
   const days = datesOfMonth(month).map((date, place) =>
     sharesOf((transfers[place] ?? 0) - directorExpenseOn(world, date), split),
@@ -69,20 +74,20 @@ export function monthsCarriedInto(world: World, month: string): string[] {
   return months;
 }
 
-/** By partner key; with other shares than the present ones, what these would make of it. */
-export function settlementOf(
-  world: World,
-  month: string,
-  present = ownersOf(world).partners,
-): Record<string, SettlementEntry> {
+type Balance = DirectorPartner & SettlementEntry;
+
+/** Of everybody who shares the month, and of whoever has left with a balance. With other shares, what these would make of it. */
+export function balancesIn(world: World, month: string, present = ownersOf(world).partners): Balance[] {
   const earlier = monthsCarriedInto(world, month).flatMap((carried) => partnersIn(world, carried, present));
-  return Object.fromEntries(
-    partnersIn(world, month, present).map(({ key, accrued, paid }) => {
-      const carryover = sumOf(earlier, (partner) => (partner.key === key ? partner.rest : 0));
-      const available = accrued + carryover;
-      return [key, { accrued, carryover, available, paid, balance: available - paid }];
-    }),
-  );
+  const carriedTo = (wanted: string) => sumOf(earlier, ({ key, rest }) => (key === wanted ? rest : 0));
+  const sharing = partnersIn(world, month, present);
+  const left = earlier.filter(({ key }) => carriedTo(key) && !sharing.some((partner) => partner.key === key));
+  const others = new Map(left.map((partner) => [partner.key, { ...partner, pct: 0, accrued: 0, paid: 0 }]));
+  return [...sharing, ...others.values()].map(({ key, label, pct, accrued, paid }) => {
+    const carryover = carriedTo(key);
+    const available = accrued + carryover;
+    return { key, label, pct, accrued, carryover, available, paid, balance: available - paid };
+  });
 }
 
 /** The month as it stands now, for a closure that is being made. */

@@ -153,6 +153,9 @@ export const routes = [
       const [date, source] = [payrollRange(month, "month").to, sourceOf(month)];
       demandMoneyUnlocked(city, date);
       const { employees } = earnedBonuses(city, month);
+      const { expectedTotal } = call.input;
+      if (expectedTotal !== undefined && expectedTotal !== sumOf(employees, ({ bonus }) => bonus))
+        throw new Refusal(409, "Бонусы за цели тем временем изменились", { code: "BONUSES_CHANGED" });
       awardTrail.changed(call, found, { action: "goal_award.apply" }, () => {
         removeWhere(awardsOf(city), (award) => award.source === source);
         awardsOf(city).push(

@@ -7,9 +7,9 @@ import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
-import { changeExpense, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
+import { changeExpense, demandSumUnlocked, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
 import { approvalAfter } from "../expenses/writes";
-import type { AuditEvent } from "../ground/audit";
+import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
 import { demand, isAdministrator } from "../ground/rights";
@@ -26,7 +26,7 @@ import { decadeTrail, setDecadeTarget, setTarget, targetTrail } from "../summary
 import { savePlan } from "../workday/business-day";
 import { editCheck } from "../workday/check-corrections";
 import { demandOpen, openedDay } from "../workday/days";
-import type { Day } from "../workday/records";
+import { activeChecks, type Day, liveShifts, postedSales, type Shift } from "../workday/records";
 import { saveShift } from "../workday/shifts";
 import { businessDayTrail, checkTrail, shiftTrail } from "../workday/trails";
 import { cityOf } from "./events";
@@ -35,7 +35,7 @@ export interface Undoable {
   /** As the log would see them now. */
   fields: Body;
   /** Refuses what the record's own write would refuse. */
-  demand(call: Call): void;
+  demand(call: Call, fields: Body): void;
   restore(call: RequestCall, fields: Body, reason: string): void;
   /** What it would then stand beside, and say the same as. */
   twins?(call: Call, fields: Body): Twin[];
@@ -72,13 +72,34 @@ function ofDay(day: Day, fields: Body, restore: Undoable["restore"]): Undoable {
 
 const dayOfEvent = ({ city, event }: Logged) => openedDay(city, event.target.businessDate ?? "");
 
+/** What has come since under the other name is that person's money, and would follow the name back to somebody else. */
+function demandOwnMoney({ event, world }: Logged, day: Day, shift: Shift): void {
+  const [before = {}, after = {}] = [event.before, event.after];
+  const isSamePerson = before.employee_id === after.employee_id && before.employee_name === after.employee_name;
+  if (isSamePerson) return;
+  const since = auditLog(world).filter(({ id, target }) => id > event.id && target.businessDayId === day.id);
+  const isNew = ({ id }: { id: string }) => since.some((each) => each.entityId === id && !each.before);
+  const { revenueMinor, bonusMinor } = shiftTrail.fieldsOf({ day, shift });
+  const hasEarned = revenueMinor !== after.revenueMinor || bonusMinor !== after.bonusMinor;
+  const isOut = liveShifts(day).some((other) => other.fields.employee_name === before.employee_name && isNew(other));
+  if (hasEarned || isOut || [...activeChecks(day, shift), ...postedSales(shift)].some(isNew))
+    throw new Refusal(422, "После замены фотографа сбор уже изменился. Раздели деньги по выходам в рабочем дне");
+}
+
 function shift(logged: Logged): Undoable | undefined {
   const day = dayOfEvent(logged);
   const found = day?.shifts.find(({ id, cancelled }) => id === logged.event.entityId && !cancelled);
   if (!day || !found) return undefined;
-  return ofDay(day, shiftTrail.fieldsOf({ day, shift: found }), (call, fields, reason) =>
+  const record = ofDay(day, shiftTrail.fieldsOf({ day, shift: found }), (call, fields, reason) =>
     saveShift(call, day, { id: found.id, ...bodyOf(fields), reason }),
   );
+  return {
+    ...record,
+    demand(call, fields) {
+      record.demand(call, fields);
+      demandOwnMoney(logged, day, found);
+    },
+  };
 }
 
 function check(logged: Logged): Undoable | undefined {
@@ -113,9 +134,7 @@ function expense({ city, event }: Logged): Undoable | undefined {
   return {
     fields: expenseTrail.fieldsOf(found),
     twins: (call, fields) => newTwins(call, found, { ...found.record, ...changesIn(fields) }),
-    demand() {
-      for (const side of [event.before, event.after]) if (side) demandMoneyUnlocked(city, asText(side.date));
-    },
+    demand: (_call, fields) => demandSumUnlocked(found, { ...record, ...changesIn(fields), deleted: undefined }),
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
       const isDecided = ["approved", "rejected"].includes(asText(fields.approval));
@@ -194,7 +213,10 @@ function access(world: World, event: AuditEvent): Undoable | undefined {
   return {
     fields: accessTrail.fieldsOf(account),
     demand: (call) => demand(mayChangeAccess(world, call.account, account), "Этот аккаунт тебе менять нельзя"),
-    restore: (call, fields) => saveAccess(within(call, { cities: account.cities, ...fields }), account),
+    restore(call, { allCities, ...fields }) {
+      const sawAll = allCities === true;
+      saveAccess(within(call, { cities: account.cities, ...fields }), account, sawAll);
+    },
   };
 }
 

@@ -133,12 +133,8 @@ function leaderboardOf({ world, account }: Call, { dateIn, counted, currencyCode
 function splitOf({ world, account }: Call, month: string): MyDaySplit | null {
   const [counting] = networkCities(world);
   if (!counting || viewOf(account) !== "head_admin" || !readsDirectorBoard(account)) return null;
-  const partners = partnersIn(world, month).map(({ key, label, pct, accrued }) => ({
-    key,
-    label,
-    pct,
-    amount: accrued,
-  }));
+  const sharing = partnersIn(world, month).filter(({ pct, accrued }) => pct || accrued);
+  const partners = sharing.map(({ key, label, pct, accrued }) => ({ key, label, pct, amount: accrued }));
   return { month, currencyCode: counting.currencyCode, partners };
 }
 

@@ -61,6 +61,22 @@ test("a city that was given up before it ever worked has no card, also after its
   expect((await payroll()).byCity.map(({ city }) => city)).not.toContain("lesogorsk");
 });
 
+test("each leader has a share of their own days, and the shares are the city's month", async () => {
+  const { row, name, server } = openPayroll("severogorsk");
+  const before = await row();
+  await name("admin");
+  const after = await row();
+  const [present, former, ...others] = after?.leaderShares ?? [];
+  const people = [present, former].map((share) => share?.leader?.tgId);
+  expect([people, others]).toEqual([["admin", "manager"].map((login) => server.account(login).id), []]);
+  expect(after?.leaderSalaryMinor).toBe(before?.leaderSalaryMinor);
+  const sum = (key: "leaderSalaryMinor" | "leaderSalaryPaidMinor") => (present?.[key] ?? 0) + (former?.[key] ?? 0);
+  expect([sum("leaderSalaryMinor"), former?.leaderSalaryPaidMinor]).toEqual([
+    before?.leaderSalaryMinor,
+    before?.leaderSalaryPaidMinor,
+  ]);
+});
+
 test("a day is paid once, for the confirmed amount, also in a closed month; a later change shows as a difference", async () => {
   const { salaryDay, pay, spend, server } = openPayroll("severogorsk");
   const shown = await salaryDay(YESTERDAY);

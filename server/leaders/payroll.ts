@@ -3,6 +3,7 @@ import type {
   CityLeader,
   DirectorPayrollReply,
   LeaderPayrollRow,
+  LeaderShare,
   RegionalPayrollGroup,
 } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
@@ -25,11 +26,32 @@ function dueIn(days: readonly SettledDay[]): number {
   return left || sumOf(days, ({ outstanding }) => outstanding);
 }
 
+function sumsOf(days: readonly SettledDay[]) {
+  const salary = sumOf(days, (day) => day.salary);
+  const paid = sumOf(days, ({ mark }) => mark?.amount ?? 0);
+  return {
+    leaderSalaryBaseMinor: sumOf(days, ({ base }) => base) * 100,
+    cityDuelAdjustmentMinor: sumOf(days, ({ duels }) => duels) * 100,
+    leaderSalaryMinor: salary * 100,
+    leaderSalaryDueMinor: dueIn(days) * 100,
+    leaderSalaryPaid: paid > 0 && paid >= salary,
+    leaderSalaryPaidMinor: paid * 100,
+  };
+}
+
+/** Each is paid for the days on which they led. Days that nobody led wait for the next leader. */
+function leaderShares({ world }: City, leader: Account | undefined, days: readonly SettledDay[]): LeaderShare[] {
+  const earned = days.filter(({ salary, mark }) => salary || mark);
+  const earnerOf = ({ recipient }: SettledDay) => recipient?.id ?? leader?.id;
+  return [...new Set([leader?.id, ...earned.map(earnerOf)])].map((id) => {
+    const account = world.accounts.find((each) => each.id === id);
+    return { leader: account && cityLeader(account), ...sumsOf(earned.filter((day) => earnerOf(day) === id)) };
+  });
+}
+
 function leaderRow(city: City, month: string): LeaderPayrollRow {
   const [leader, administrators] = [leaderOf(city), administratorsOf(city)];
   const { days } = settledMonth(city, month);
-  const salary = sumOf(days, (day) => day.salary);
-  const paid = sumOf(days, ({ mark }) => mark?.amount ?? 0);
   return {
     city: city.code,
     leaders: administrators.map(cityLeader),
@@ -39,13 +61,9 @@ function leaderRow(city: City, month: string): LeaderPayrollRow {
     // Here the salary goes to the account itself, so no employee's card can be missing.
     leaderSalaryEmployeeLinked: true,
     ...(!leader && administrators.length === 1 && { leaderSalaryBlockedReason: "captain_missing" }),
-    leaderSalaryBaseMinor: sumOf(days, ({ base }) => base) * 100,
-    cityDuelAdjustmentMinor: sumOf(days, ({ duels }) => duels) * 100,
-    leaderSalaryMinor: salary * 100,
-    leaderSalaryDueMinor: dueIn(days) * 100,
-    leaderSalaryPaid: paid > 0 && paid >= salary,
-    leaderSalaryPaidMinor: paid * 100,
+    ...sumsOf(days),
     leaderSalaryDays: days.filter(({ isClosed, salary, mark }) => mark || (isClosed && salary)).map(leaderSalaryDay),
+    leaderShares: leaderShares(city, leader, days),
   };
 }
 

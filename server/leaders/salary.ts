@@ -152,6 +152,7 @@ export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
     canMarkPaid: !blockedReason,
     paid: mark !== undefined,
     leaderName: recipient?.fullName ?? "",
+    leaderId: recipient?.id,
     blockedReason,
     ...(duels.length > 0 && { blockedByDuels: duels.map(namesIn).join("; ") }),
   };

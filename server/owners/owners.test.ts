@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DirectorDebtsLedger, DirectorExpenseItem, DirectorSummary } from "../../contracts/director";
+import { sumOf } from "../../lib/domain/money";
 import { auditLog } from "../ground/audit";
 import { startInProcess } from "../in-process";
 
@@ -76,6 +77,19 @@ test("a voided pay-in leaves the balance once, and can no longer be corrected", 
   expect([(await voiding()).dedup, (await voiding()).dedup]).toEqual([undefined, true]);
   expect((await send("POST /api/dir-settlement/edit", { id, amount: 5 })).status).toBe(409);
   expect(await settlement()).toEqual(before);
+});
+
+test("whoever leaves the split takes nothing that they were paid out of the books, and may still be paid", async () => {
+  const { server, send } = openBooks();
+  const read = async () => (await server.api("owner").get<DirectorSummary>("/api/dir-summary?month=2026-07")).body;
+  const total = ({ settlement }: DirectorSummary) => sumOf(Object.values(settlement), ({ balance }) => balance);
+  await send("POST /api/dir-settlement", { ...PAY_IN, partner: "zorvik" });
+  const before = await read();
+  expect((await send("PUT /api/dir-config", { partners: [{ ...PARTNER, pct: 1 }] })).status).toBe(200);
+  const after = await read();
+  expect([total(after), after.settlement.zorvik?.paid]).toEqual([total(before), before.settlement.zorvik?.paid]);
+  expect(after.split).toMatchObject({ sumPct: 1, partners: [{ key: "owner" }, { label: "Зорвик", pct: 0 }] });
+  expect((await send("POST /api/dir-settlement", { ...PAY_IN, partner: "zorvik" })).status).toBe(200);
 });
 
 test("what was decided on outdated figures is refused: a pay-in, a debt's operation and new shares", async () => {

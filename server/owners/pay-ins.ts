@@ -6,7 +6,7 @@ import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readChoice, readMonth, readText, readWhole } from "../ground/fields";
-import { fileFacts, fileResponse, storeFile } from "../ground/files";
+import { fileFacts, fileResponse, storeFile, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
@@ -42,6 +42,15 @@ function demandExpectedPaid({ world, input }: Call, partner: string, month: stri
   throw new Refusal(409, refusal, { code: "PAYOUTS_CHANGED" });
 }
 
+/** A payment has one receipt: the next one takes its place. The same file is the repeat of a lost answer. */
+function demandSeenReceipt({ input }: Call, { receipt }: PayIn, { sha256 }: Upload): void {
+  const { expectedReceipt: seen } = input;
+  if (seen === undefined || !receipt || seen === receipt.id || sha256 === receipt.sha256) return;
+  throw new Refusal(409, "К этой выплате уже прикрепили другой чек. Сверь его, прежде чем заменить", {
+    code: "RECEIPT_CHANGED",
+  });
+}
+
 export const payInRoutes = [
   directorWrite("POST /api/dir-settlement", {
     find: noCity,
@@ -51,7 +60,8 @@ export const payInRoutes = [
       const month = readMonth(input.month);
       demandMonthOfBooks(world, month);
       // Who has left the split since is still owed what they earned in a closed month.
-      const known = [...ownersOf(world).partners, ...sharingOf(world, month)];
+      const { partners, former = [] } = ownersOf(world);
+      const known = [...partners, ...former, ...sharingOf(world, month)];
       const partner = known.find(({ key }) => key === input.partner)?.key;
       if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
       const entered = {
@@ -112,6 +122,7 @@ export const payInRoutes = [
     prepare: readReceipt,
     apply(call, { record }, upload) {
       demandNotVoided(record);
+      demandSeenReceipt(call, record, upload);
       const receipt = storeFile(call.world, upload);
       trail.changed(call, record, { action: "dir_settlement.receipt" }, () => Object.assign(record, { receipt }));
       return { ok: true };

@@ -5,7 +5,7 @@ import { asText } from "../../lib/parse";
 import { configReply } from "../director/reads";
 import { ownersOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
-import { settlementOf } from "../director/settlement";
+import { balancesIn, monthsCarriedInto, sharingOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import { conflict } from "../ground/conflict";
@@ -49,7 +49,7 @@ function readProposal(value: unknown): DirectorPartner[] {
     });
 }
 
-/** What each owner's balance of this month would become. Who is left out keeps what closed months owe them. */
+/** Which months would be shared anew, and what each owner's balance would become. Who is left out keeps what closed months owe them. */
 export const balancesRoute = read("GET /api/dir-config/balances", {
   who: readsDirectorBoard,
   find: noCity,
@@ -58,9 +58,10 @@ export const balancesRoute = read("GET /api/dir-config/balances", {
     const leaving = present.filter(({ key }) => !proposed.some((partner) => partner.key === key));
     const month = world.cities.map(businessDate).sort().at(-1)?.slice(0, 7) ?? "";
     const balances = (partners: readonly DirectorPartner[]) =>
-      Object.entries(settlementOf(world, month, [...partners])).map(([key, { balance }]) => ({ key, balance }));
+      balancesIn(world, month, [...partners]).map(({ key, label, balance }) => ({ key, label, balance }));
     const next = [...proposed, ...leaving.map((partner) => ({ ...partner, pct: 0 }))];
-    return { ok: true, before: balances(present), after: balances(next) };
+    const months = [...monthsCarriedInto(world, month), month].filter((each) => sharingOf(world, each, next) === next);
+    return { ok: true, before: balances(present), after: balances(next), months };
   },
 });
 
@@ -75,7 +76,10 @@ export const sharesRoute = directorWrite("PUT /api/dir-config", {
         code: "SHARES_CHANGED",
         ...trail.lastChange(call, "partners"),
       });
-    trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners }));
+    const former = [...(owners.former ?? []), ...owners.partners].filter(
+      (known) => !partners.some(({ key }) => key === known.key),
+    );
+    trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners, former }));
     return configReply(call);
   },
 });

@@ -152,7 +152,7 @@ const ownSlip = ({ employee, month }: Asked) =>
 
 /** Whatever tells what somebody has earned in a period. */
 const PAY: Record<string, (asked: Asked) => Promise<number>> = {
-  "the payroll's file": (asked) => inFile(asked, "К выплате"),
+  "the payroll's file": (asked) => inFile(asked, "Начислено"),
   "«Статистика» on the phone": async (asked) =>
     (await read<PortalStatsReply>(`/api/my/stats?as=${asked.employee.id}&${periodOf(asked)}`)).totals.payout,
   "the closed days of the card's history": async (asked) => {
@@ -188,6 +188,7 @@ describe.each(CITIES)("a person's pay in %s", (code) => {
       const surplus = overpaidOf(row, isMonth);
       surpluses.push(surplus);
       expect(await inFile(asked, "Переплата")).toBe(surplus);
+      expect(await inFile(asked, "К выплате")).toBe(leftToPay(row, isMonth));
       if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row, true), overpaid: surplus });
     }
     // One day of July was corrected downwards after the month had been paid.

@@ -106,7 +106,7 @@ test("the three files hold the screen's numbers, and a name is never a formula",
   const { rows, totals } = await payroll(JUNE);
 
   const csv = (await (await file(`/api/payroll.csv?${periodQuery(JUNE, "month")}`)).text()).trim().split("\r\n");
-  const column = csv[0]?.split(";").indexOf("К выплате") ?? 0;
+  const column = csv[0]?.split(";").indexOf("Начислено") ?? 0;
   const owed = [...rows, totals].map(({ payout }) => payout);
   expect(csv.slice(1).map((line) => Number(line.split(";")[column]))).toEqual(owed);
   expect(csv.filter((line) => line.startsWith("'=1+1;"))).toHaveLength(1);
@@ -118,7 +118,9 @@ test("the three files hold the screen's numbers, and a name is never a formula",
   expect([cells(0), cells(column)]).toEqual([[...rows.map(({ employee }) => employee || "—"), "ИТОГО"], owed]);
 
   const texts = await textsOfPdf(await (await file(`/api/export/payroll.pdf?${query(JUNE)}`)).arrayBuffer());
-  expect(texts).toEqual(expect.arrayContaining(["ИТОГО", "К выплате", rows[1]?.employee, ...owed.map(formatNumber)]));
+  expect(texts).toEqual(
+    expect.arrayContaining(["ИТОГО", "Начислено", "К выплате", rows[1]?.employee, ...owed.map(formatNumber)]),
+  );
 });
 
 test("a pasted character that XML does not allow leaves the workbook readable", async () => {

@@ -3,7 +3,7 @@ import type { PayrollRow, SurplusBeside } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
 import { totalPaid } from "./records";
@@ -20,7 +20,7 @@ const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof Payrol
   ["ЗП стаж", "trainee"],
   ["Агронабор", "referralBonus"],
   ["Дуэли и премии", "postings"],
-  ["К выплате", "payout"],
+  ["Начислено", "payout"],
   ["Выплачено", "paid"],
   ["Выпл. за др. период", "paidOverlapping"],
 ];
@@ -29,21 +29,28 @@ export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals } = payrollOf(city, period);
   const month = payrollRange(period.from.slice(0, 7), "month");
   const isMonth = period.from === month.from && period.to === month.to;
-  const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number) => [
+  const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
     row.employee || "—",
     ...COLUMNS.map(([, figure]) => row[figure]),
     overpaid,
     surplus,
+    left,
   ];
   const paidOverlapping = totalPaid(rows.map((row) => ({ amount: row.paidOverlapping })));
   const overpaid = rows.map((row) => overpaidOf(row, isMonth));
   const surpluses = rows.map((row) => takenOff(row, isMonth));
+  const left = rows.map((row) => leftToPay(row, isMonth));
   return {
     title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
-    head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата", "Вычесть переплату"],
-    rows: rows.map((row, place) => line(row, overpaid[place] ?? 0, surpluses[place] ?? 0)),
+    head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата", "Вычесть переплату", "К выплате"],
+    rows: rows.map((row, place) => line(row, overpaid[place] ?? 0, surpluses[place] ?? 0, left[place] ?? 0)),
     totals: [
-      line({ ...totals, employee: "ИТОГО", paidOverlapping }, sumOf(overpaid, Number), sumOf(surpluses, Number)),
+      line(
+        { ...totals, employee: "ИТОГО", paidOverlapping },
+        sumOf(overpaid, Number),
+        sumOf(surpluses, Number),
+        sumOf(left, Number),
+      ),
     ],
   };
 }

@@ -26,16 +26,21 @@ const ownRatesOf = cityRecords(({ world, salaryRates }) => ({
   own: differenceOf(salaryRates, networkRatesOf(world).rates),
 }));
 
-function differenceOf(rates: SalaryRates, from: SalaryRates): Own {
+/** What was the city's own stays so while the network happens to have the same. */
+function differenceOf(rates: SalaryRates, from: SalaryRates, was: Own = { tiers: {}, bounds: {} }): Own {
   const tiers = Object.entries(rates.tiers).map(([level, values]) => {
-    const own = values.flatMap((value, place) => (value === from.tiers[level]?.[place] ? [] : [[place, value]]));
-    return [level, Object.fromEntries(own)];
+    const isOwn = (value: number, place: number) =>
+      value !== from.tiers[level]?.[place] || value === was.tiers[level]?.[place];
+    return [level, Object.fromEntries(values.flatMap((value, place) => (isOwn(value, place) ? [[place, value]] : [])))];
   });
-  const bounds = Object.entries(rates.bounds).filter(([level, pair]) => !isCanonicallyEqual(pair, from.bounds[level]));
+  const bounds = Object.entries(rates.bounds).filter(
+    ([level, pair]) => !isCanonicallyEqual(pair, from.bounds[level]) || isCanonicallyEqual(pair, was.bounds[level]),
+  );
+  const { trainee } = rates;
   return {
     tiers: Object.fromEntries(tiers),
     bounds: Object.fromEntries(bounds),
-    ...(rates.trainee !== from.trainee && { trainee: rates.trainee }),
+    ...((trainee !== from.trainee || trainee === was.trainee) && { trainee }),
   };
 }
 
@@ -126,7 +131,8 @@ export function setNetworkRates(world: World, rates: SalaryRates): void {
 }
 
 export function setCityRates(city: City, rates: SalaryRates): void {
-  ownRatesOf(city).own = differenceOf(rates, networkRatesOf(city.world).rates);
+  const kept = ownRatesOf(city);
+  kept.own = differenceOf(rates, networkRatesOf(city.world).rates, kept.own);
   city.salaryRates = rates;
 }
 

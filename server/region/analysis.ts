@@ -1,10 +1,12 @@
 // A manager's month for the analysis: the summary's money beside the exits behind it. Here `revenue` is the turnover.
+
 import type { RegionAnalysis, RegionAnalysisCity, RegionAnalysisMonth } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { changePct, comparedMonths } from "../../lib/domain/compared";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { type CityMonth as CityWork, cityMonth } from "../analysis/city-month";
 import { ratio } from "../analysis/sheets";
 import { holdsCity, REGIONAL_ROLES } from "../cities/holders";
@@ -35,7 +37,7 @@ function turnover(city: City, period: Period | undefined): number {
 
 /** The same measure as the summary's target card. */
 function reachedPct(taken: number, goal: number): number | null {
-  return goal > 0 ? Math.round((taken * 100) / goal) : null;
+  return goal > 0 ? planPercent(taken, goal) : null;
 }
 
 /** Of the manager's own shares: theirs are the days ahead in the roles that they have now. */

@@ -149,8 +149,10 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
 export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
   return region.flatMap(({ city, days }) =>
     days.flatMap(({ date, transfer: amount }) => {
-      const { isMade: sent, receipt } = paymentState(workOn(city, date).payments.shipment, amount);
-      return amount || sent || receipt ? [{ city: city.code, date, amount, sent, receipt }] : [];
+      const payment = workOn(city, date).payments.shipment;
+      const { isMade: sent, outdatedAmount: sentAmount, receipt } = paymentState(payment, amount);
+      const mark = { city: city.code, date, amount, sent, receipt, sentAmount, currencyCode: city.currencyCode };
+      return amount || sent || receipt ? [mark] : [];
     }),
   );
 }
@@ -159,10 +161,11 @@ export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
 export function salaryTransfer(city: City, day: DayMoney, kind: RegionalRole): RegionalSalaryTransfer | undefined {
   const { date } = day;
   const amount = leaderPay(day, kind);
-  const { isMade: paid, isOutdated: invalidated, receipt } = paymentState(workOn(city, date).payments[kind], amount);
+  const { isMade: paid, outdatedAmount, receipt } = paymentState(workOn(city, date).payments[kind], amount);
   if (!amount && !paid && !receipt) return undefined;
   const row = { city: city.code, date, kind, amount, currencyCode: city.currencyCode };
-  return { ...row, paid, receipt, invalidated, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
+  const marked = { paid, receipt, invalidated: outdatedAmount !== undefined, paidAmount: outdatedAmount };
+  return { ...row, ...marked, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
 }
 
 /**

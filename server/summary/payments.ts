@@ -43,7 +43,8 @@ export function paymentState(payment: Payment, amount: number) {
   const isMade = markedAmount !== undefined;
   return {
     isMade,
-    isOutdated: isMade && markedAmount !== amount,
+    /** What was paid, where that is another sum by now. */
+    outdatedAmount: isMade && markedAmount !== amount ? markedAmount : undefined,
     receipt: receipts.length ? collection(payment) : null,
   };
 }
@@ -106,9 +107,18 @@ function paidAmount({ amount }: Body, due: number): number {
   return amount === undefined ? due : readWhole(amount, "Сумма", -MOST_PAID, MOST_PAID);
 }
 
+/** Pays the rest of a changed sum, or takes back the surplus: whoever presses has seen what was paid, and by whom it was is no matter. */
+function isDifference({ paidBefore }: Body, { markedAmount }: Payment): boolean {
+  if (paidBefore === undefined) return false;
+  if (paidBefore === markedAmount) return true;
+  throw new Refusal(409, "Выплату тем временем отметили заново — сверь суммы и повтори", { code: "PAYMENT_CHANGED" });
+}
+
 function mark(call: Call, day: Day, kind: Kind, made: boolean) {
   const { markedAmount, markedBy, receipts } = day.payments[kind];
-  const isColleagues = markedAmount !== undefined && markedBy !== undefined && markedBy !== call.account.id;
+  const isSettled = made && isDifference(call.input, day.payments[kind]);
+  const isColleagues =
+    !isSettled && markedAmount !== undefined && markedBy !== undefined && markedBy !== call.account.id;
   // Whoever presses now still had it before them as not paid, so the same money may have left twice.
   if (made && isColleagues)
     throw new Refusal(409, "Это уже отметил другой руководитель — проверь, не ушли ли деньги дважды", {
@@ -124,7 +134,10 @@ function mark(call: Call, day: Day, kind: Kind, made: boolean) {
   if (made && kind === "director" && markedAmount === undefined && !receipts.length)
     throw new Refusal(422, "Сначала прикрепи скрин перевода");
   const paid = made ? paidAmount(call.input, amountDue(day, kind)) : undefined;
-  const note = { action: "payment.mark", summary: `${TITLES[kind]} — отметка ${made ? "поставлена" : "снята"}` };
+  const note = {
+    action: "payment.mark",
+    summary: `${TITLES[kind]} — отметка ${isSettled ? "обновлена" : made ? "поставлена" : "снята"}`,
+  };
   paymentTrail.changed(call, { day, kind }, note, () => {
     Object.assign(day.payments[kind], { markedAmount: paid, markedBy: made ? call.account.id : undefined });
   });

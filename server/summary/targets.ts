@@ -1,6 +1,8 @@
 // What a city is to take in a month, and in each of its decades.
+
 import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord } from "../../contracts/summary";
 import { decadeOf, type Period, payrollRange } from "../../lib/domain/calendar";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { auditTrail } from "../ground/audit";
 import { conflict } from "../ground/conflict";
 import { readChoice, readMonth, readWhole } from "../ground/fields";
@@ -66,7 +68,7 @@ function targetProgress(city: City, month: string): SummaryTargetRecord {
   const mtdActual = takenIn(whole);
   const projected = turnoverForecast(city, whole, mtdActual) ?? 0;
   const projectedDecade = today.startsWith(month) ? turnoverForecast(city, decade, takenIn(decade)) : null;
-  const pct = target ? Math.round((mtdActual * 100) / target) : 0;
+  const pct = target ? planPercent(mtdActual, target) : 0;
   return { ok: true, city: city.code, month, target, mtdActual, projected, projectedDecade, pct };
 }
 

@@ -5,10 +5,11 @@
 import type { Host } from "../../../contracts/host";
 import { parseMarks, receiptActor } from "../../domain/receipts";
 import { isSavedCopy, readJson } from "../../net/api";
+import { asRecord } from "../../parse";
 import { createCommand } from "../command";
 import { type Failed, isFailed } from "../outcome";
 import type { Press } from "./cells";
-import { tellOfUnheard, writeMark } from "./mark-write";
+import { agreesToDifference, tellOfUnheard, writeMark } from "./mark-write";
 import { monthOf } from "./stores";
 
 interface MarkSwitchOptions {
@@ -38,7 +39,7 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
   }
 
   /** The press got no answer. Until the server has told what it holds, the mark is in doubt and cannot be pressed. */
-  async function learn(city: string, date: string, isMade: boolean): Promise<void> {
+  async function learn(city: string, date: string, { isMade, paidBefore }: Press): Promise<void> {
     const key = keyOf(city, date);
     repaint();
     const answer = await readJson(host.transport, path, { city, month: monthOf(date) }).catch(() => undefined);
@@ -48,18 +49,25 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     const mark = isKnown ? parseMarks(answer.reply.marks)[date] === true : null;
     options.store(city, date, mark);
     repaint();
-    tellOfUnheard(host, isMade, mark);
+    // The mark was there before a difference was paid.
+    const isStillOwed =
+      paidBefore !== undefined && date in asRecord(answer?.reply[field === "sent" ? "reviews" : "invalidated"]);
+    tellOfUnheard(host, isMade, mark && !isStillOwed);
     await options.readAgain(city);
   }
 
   /** Whatever screen is open by the time of the answer, the same person hears of a failure. */
-  async function toggle(city: string, date: string, { isMade, amount }: Press): Promise<void> {
+  async function toggle(city: string, date: string, asked: Press): Promise<void> {
+    const { isMade, amount, paidBefore } = asked;
     if (markOf(city, date) === undefined) return;
     const key = keyOf(city, date);
+    // Any other press shows at once.
+    if (paidBefore !== undefined && !(await agreesToDifference(host, asked, field))) return;
+    if (keyOf(city, date) !== key) return;
     const press = { mark: isMade };
     pressed.set(key, press);
     repaint();
-    const body = { city, date, [field]: isMade, amount };
+    const body = { city, date, [field]: isMade, amount, paidBefore };
     const outcome = await writeMark(host, command.send, { path, body, about: key });
     if (pressed.get(key) === press) pressed.delete(key);
     if (keyOf(city, date) !== key) return;
@@ -70,7 +78,7 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     if (isFailed(outcome)) {
       // A later press is on its way, and tells how it ends.
       if (pressed.has(key)) return;
-      if (outcome.kind === "unanswered") return learn(city, date, isMade);
+      if (outcome.kind === "unanswered") return learn(city, date, asked);
       const tell = () => host.toast(options.failure(outcome), "error");
       tell();
       repaint();

@@ -3,8 +3,28 @@
  * off a colleague's mark is asked first, and the server is told whose mark they have agreed to take off.
  */
 import type { Host } from "../../../contracts/host";
+import { globals } from "../../globals";
 import type { Write } from "../command";
 import { isFailed, type Outcome } from "../outcome";
+import type { Press } from "./cells";
+
+/** Asked before the write: else a press would say of the whole new sum that it was paid, and nobody would pay the rest. */
+export async function agreesToDifference(
+  host: Pick<Host, "confirm">,
+  { amount = 0, paidBefore = amount, currency }: Press,
+  field: "sent" | "paid",
+): Promise<boolean> {
+  const money = (sum: number) => globals.formatMoney(sum, currency);
+  const rest = amount - paidBefore;
+  if (!rest) return true;
+  const question = rest > 0 ? `Отметить доплату ${money(rest)}?` : `Отметить возврат ${money(-rest)}?`;
+  const okLabel = rest > 0 ? "Доплачено" : "Возвращено";
+  const sums =
+    field === "sent"
+      ? `Отправлено ${money(paidBefore)}, к отправке ${money(amount)}.`
+      : `Выплачено ${money(paidBefore)}, начислено ${money(amount)}.`;
+  return host.confirm(`${question} ${sums}`, { okLabel });
+}
 
 /** "ignored" when the mark is to stay. */
 export async function writeMark(

@@ -54,19 +54,20 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     const label = isPaid ? "Региональная ЗП выплачена" : "Ждёт выплаты регионалу";
     const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
     return html`<button class="ship-toggle regpay-toggle ${looks}" type="button" data-regpay-date="${date}"
-      data-regpay-city="${city}" data-amount="${amount}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
+      data-regpay-city="${city}" data-amount="${amount}" data-paid-before="${loadOf(city, date)?.invalidated[date]}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
       ${canMark ? html`data-requires-write` : html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
   }
 
   /** Without an amount the sum is not known: it reads 0, and a mark then stands for what the server has. */
   function regionalSalaryControlFor(date: string, city: string, amount?: number): Html {
     const load = loadOf(city, date);
-    const figure = html`<b>${formatNumber(amount ?? 0)}</b>`;
     if (isSaved() && !load?.marks) {
-      return html`<span class="regional-salary-control">${figure}<small class="muted">Статус выплаты недоступен</small></span>`;
+      return html`<span class="regional-salary-control"><b>${formatNumber(amount ?? 0)}</b><small class="muted">Статус выплаты недоступен</small></span>`;
     }
+    const paidBefore = load?.invalidated[date];
+    const needsReview = paidBefore !== undefined;
+    const figure = html`<b>${formatNumber(amount ?? 0)}${needsReview && html`<small class="tone-warn">выплачено ${formatNumber(paidBefore)}</small>`}</b>`;
     const count = load?.receipts[date]?.count;
-    const needsReview = load?.invalidated.includes(date);
     return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
       class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">
         ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}" title="Чеки · ${count}">${icon("file")}<span class="sr-only">Чеки · </span>${count}</button>`}

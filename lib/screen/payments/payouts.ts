@@ -42,7 +42,7 @@ function admit(load: RegionalSalaryLoad, reply: Reply): void {
   if (isSaved && load.marks) return;
   load.marks = parseMarks(reply.marks);
   load.receipts = mapValues(reply.receipts, parseCollection);
-  load.invalidated = Object.keys(asRecord(reply.invalidated));
+  load.invalidated = mapValues(reply.invalidated, (change) => asNumber(asRecord(change).previous));
 }
 
 /** Never rejects. Answers its own result, also when a newer read has taken the store; nothing once it is aborted. */
@@ -52,7 +52,7 @@ export async function loadRegionalSalaryMarks(
   month: string,
   { quiet, cachedOnly, signal }: PayoutReadOptions = {},
 ): Promise<RegionalSalaryLoad | undefined> {
-  const nothingYet = { regionalUserId: "", receipts: {}, amounts: {}, invalidated: [], access: {} };
+  const nothingYet = { regionalUserId: "", receipts: {}, amounts: {}, invalidated: {}, access: {} };
   const held = quiet ? payoutsOf(state, city, month) : undefined;
   const load: RegionalSalaryLoad = { actor: receiptActor(state), month, status: "loading", ...nothingYet, ...held };
   const accessGeneration = () => globalThis.TarkelOfflineReads?.accessGeneration();

@@ -57,7 +57,7 @@ export function storeMark(state: AppState, { city, date, kind }: Payment, mark: 
   if (!payouts) return;
   payouts.isOvertaken = true;
   if (payouts.marks) payouts.marks[date] = mark;
-  if (mark !== null) payouts.invalidated = payouts.invalidated.filter((other) => other !== date);
+  if (mark !== null) delete payouts.invalidated[date];
 }
 
 /** Takes what the receipts dialog has just listed, so that every screen agrees with it without another read. */

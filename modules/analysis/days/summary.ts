@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { changeHtml, heroCardsHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { countPast } from "../month/stats";
 import type { DaysView } from "./view";
@@ -40,7 +41,7 @@ function goalTile({ analysis, filter, stats }: DaysView): Tile {
     const note = goal ? "Цель месяца не задана" : "Планы дней ещё не прочитаны";
     return { caption: "Цель месяца", icon, figure: "—", note };
   }
-  const percent = Math.min(MOST_PERCENT, Math.round(((goal.done || stats.takings) / goal.goal) * 100));
+  const percent = Math.min(MOST_PERCENT, planPercent(goal.done || stats.takings, goal.goal));
   const built =
     goal.estimatedTotal > 0 &&
     ` · по планам ${moneyText(goal.plannedTotal)}, достроено ${moneyText(goal.estimatedTotal)} (${goal.estimatedDays} дн.)`;

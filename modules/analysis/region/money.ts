@@ -4,6 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { changePct, towardsPlan } from "../../../lib/domain/compared";
 import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { moneyText } from "../days/words";
@@ -25,7 +26,7 @@ interface BucketMoney {
 }
 
 export function reachedPct(taken: number, goal: number): number | null {
-  return goal > 0 ? Math.round((taken / goal) * 100) : null;
+  return goal > 0 ? planPercent(taken, goal) : null;
 }
 
 /**

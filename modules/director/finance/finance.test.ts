@@ -337,6 +337,17 @@ test("new shares are saved whatever their sum, and a removed partner's row takes
   await until(() => textOf(".dirb-partner[data-key=ivan] header")).toBe("Иван39,5%");
 });
 
+test("a typed minus is a payoff, whatever the switch says", async () => {
+  const { lastToast } = await openFinance();
+  await press("#dirDebtsBoard > summary");
+  await shown(".ddbt-row");
+  const total = amountIn("#ddbtTotal");
+  await type("#ddbtAmount", "−20 000");
+  await press("#ddbtAdd");
+  await until(() => amountIn("#ddbtTotal")).toBe(total - 20_000);
+  expect(lastToast()).toBe("Погашение записано");
+});
+
 test("a debt's payoff without an answer shows at once; a doubtful sum is refused, and a start keeps the other", async () => {
   const { world, switches, reload, lastToast } = await openFinance();
   await press("#dirDebtsBoard > summary");

@@ -2,7 +2,7 @@ import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/direct
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { classes } from "../../../lib/dom/marks";
+import { classes, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
@@ -12,7 +12,17 @@ import { asNumber } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { personHtml } from "../../../lib/screen/look/person";
-import { amountsOf, type CityRow, creditText, currencyOf, nameOf, paymentsOf, recipientOf } from "./leader";
+import {
+  amountsOf,
+  type CityRow,
+  cardsOf,
+  creditText,
+  currencyOf,
+  type LeaderCard,
+  nameOf,
+  paymentsOf,
+  recipientOf,
+} from "./leader";
 import { sectionHtml, signedMoney, warningHtml } from "./section";
 
 export interface LeaderControls {
@@ -23,9 +33,10 @@ export interface LeaderControls {
   isBusy(city: string): boolean;
 }
 
-function roleLine(row: CityRow): string {
+function roleLine(row: LeaderCard): string {
   const { isResolved, named } = recipientOf(row);
   const [city, count] = [row.title || row.city, row.leaders?.length ?? 0];
+  if (row.former) return `Прежний руководитель · ${city}`;
   if (isResolved && row.leaderSalaryEmployeeLinked === false)
     return `Руководитель города · ${city} · без карточки фотографа`;
   if (isResolved) return `Руководитель города · ${city}`;
@@ -39,7 +50,7 @@ function whyUnresolved({ leaderSalaryBlockedReason, leaders = [] }: CityRow, { a
   if (assigns === "in-access") return "Выберите руководителя на вкладке «Команда и доступы».";
   if (!assigns) return "Руководитель города ещё не выбран.";
   return leaders.length > 1
-    ? "Выберите руководителя ниже — chat-роли остальных администраторов не изменятся."
+    ? "Выберите руководителя ниже — роли остальных администраторов в чатах не изменятся."
     : "Добавьте полного администратора в команду города, затем назначьте его здесь.";
 }
 
@@ -74,8 +85,8 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
 }
 
 /** Who leads the city no longer gets no next payment there, and a server without credits takes nothing off it. */
-function isPaidAgain({ leaderSalaryLeader }: CityRow, { credits, leaderName }: LeaderSalaryDay): boolean {
-  return credits !== undefined && leaderName.trim() === leaderSalaryLeader?.name.trim();
+function isPaidAgain({ leaderSalaryLeader, former }: LeaderCard, { credits, leaderName }: LeaderSalaryDay): boolean {
+  return !former && credits !== undefined && leaderName.trim() === leaderSalaryLeader?.name.trim();
 }
 
 /** A duel that nobody decides is found in the arena by its cities and its date. */
@@ -86,7 +97,7 @@ function obstacleHtml({ blockedReason = "", blockedByDuels, date }: LeaderSalary
     : message;
 }
 
-function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
+function paymentHtml(row: LeaderCard, { canMark, isBusy }: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
   const { payable, blocked, overpaid, elsewhere, paidDayCount, paid, reconciliation } = paymentsOf(row);
@@ -117,7 +128,7 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   </div>`;
 }
 
-function cardHtml(row: CityRow, controls: LeaderControls): Html {
+function cardHtml(row: LeaderCard, controls: LeaderControls): Html {
   const currency = currencyOf(row);
   const money = (amount: number) => globals.formatMoney(amount, currency);
   const { base, duels, salary, due } = amountsOf(row);
@@ -125,29 +136,31 @@ function cardHtml(row: CityRow, controls: LeaderControls): Html {
   const unlinked =
     "Назначение сохранено по Telegram. Карточка фотографа не обязательна; она понадобится только для фиксации выплаты.";
   const breakdown = factsHtml([
-    ["База · adminShare", money(base)],
+    ["База · доля администратора", money(base)],
     ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],
-    [due < 0 ? "Долг" : "Осталось", money(due)],
+    ["Начислено", money(salary)],
   ]);
-  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city}" data-leader-city="${row.city}"${rowName(nameOf(person) || row.title || row.city)}>
+  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city} ${row.former?.tgId}"${marksHtml({ "data-leader-city": row.former ? undefined : row.city })}${rowName(nameOf(person) || row.title || row.city)}>
     ${personHtml({ name: nameOf(person) || row.title || row.city, photo: person?.avatar, note: roleLine(row) })}
     ${!isResolved && warningHtml(whyUnresolved(row, controls))}
-    ${assignmentHtml(row, controls)}
+    ${!row.former && assignmentHtml(row, controls)}
     ${isResolved && row.leaderSalaryEmployeeLinked === false && noteHtml("info", unlinked, "dirb-leader-pay-blocked")}
-    <p class="dirb-rp-salary"><span class="caption">${salary < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(salary)}</strong></p>
+    <p class="dirb-rp-salary"><span class="caption">${due < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(due)}</strong></p>
     <div class="dirb-leader-breakdown" role="group" aria-label="Расчёт зарплаты руководителя">${breakdown}</div>
-    <p class="dirb-rp-cities"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>
+    ${!row.former && html`<p class="dirb-rp-cities"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>`}
     ${paymentHtml(row, controls)}
   </article>`;
 }
 
 export function leaderPayrollHtml({ month, byCity }: DirectorSummary, controls: LeaderControls): Html {
   if (!byCity.length) return html``;
+  const cards = byCity.flatMap(cardsOf);
   return sectionHtml({
     team: "Городская команда",
     title: "Зарплаты руководителей",
-    note: `Отдельно от зарплат регионалов · каноническая доля администратора за ${monthLabelRu(month)}`,
-    salaries: byCity.map((row) => ({ currencyCode: currencyOf(row), salary: amountsOf(row).salary })),
-    cards: byCity.map((row) => cardHtml(row, controls)),
+    note: `Отдельно от зарплат регионалов · доля администратора за ${monthLabelRu(month)}`,
+    // What one leader has lost in duels is not taken off what the others get.
+    salaries: cards.map((card) => ({ currencyCode: currencyOf(card), salary: Math.max(0, amountsOf(card).salary) })),
+    cards: cards.map((card) => cardHtml(card, controls)),
   });
 }

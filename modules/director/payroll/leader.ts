@@ -1,5 +1,5 @@
 // What a city's row says about its leader: whose salary it is, how much, and which day is to be paid next.
-import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
+import type { CityLeader, DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { NETWORK_CURRENCY } from "../../../lib/domain/director";
 import { outstandingMinor, owedMinor } from "../../../lib/domain/leader-salary";
@@ -13,6 +13,27 @@ interface Named {
   fullName: string;
   username?: string;
   avatar: string;
+}
+
+/** A card's: what one person has earned in a city. */
+export interface LeaderCard extends CityRow {
+  /** Who led it on closed days of the month, and no longer does. */
+  former?: CityLeader;
+}
+
+/** One for whoever leads the city now, and one for each former leader. */
+export function cardsOf(row: CityRow): LeaderCard[] {
+  const { leaderShares = [], leaderSalaryDays = [] } = row;
+  const present = leaderShares[0]?.leader?.tgId;
+  // An older server tells only the city's sums.
+  if (!leaderShares.length) return [row];
+  return leaderShares.map(({ leader, ...sums }, place) => {
+    const isOwn = (day: LeaderSalaryDay) => asNumber(day.leaderId ?? present) === asNumber(leader?.tgId);
+    const card = { ...row, ...sums, leaderSalaryDays: leaderSalaryDays.filter(isOwn) };
+    if (!place || !leader) return card;
+    const leaderSalaryLeader = { name: leader.fullName, avatar: leader.avatar };
+    return { ...card, leaderSalaryResolved: true, leaderSalaryLeader, former: leader };
+  });
 }
 
 export function currencyOf(row: Pick<CityRow, "currencyCode"> | undefined): string {

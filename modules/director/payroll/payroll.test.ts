@@ -34,6 +34,25 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
   expect(textOf(`${card("kedrovsk")} .dirb-leader-paid`)).toMatch(/^Выплачено .+ ₽ · 1 дн\.$/);
 });
 
+test("a former leader's pay stands under their own name, and is paid there", async () => {
+  const { server, lastToast, reload } = await openView("payroll", "director");
+  const { id: tgId } = server.account("admin");
+  await server.api("owner").post("/api/director/city-leader", { city: "severogorsk", tgId });
+  await reload();
+  const former = "#dirbLeaderPayroll [aria-label='Ольга Громова']";
+  await expect.poll(() => textOf(former)).toContain("Прежний руководитель · Северогорск");
+  expect(textOf(card("severogorsk"))).toMatch(/Оксана Селезнёва.*Выплат пока нет/s);
+  const due = () => Number(textOf(`${former} .dirb-rp-salary .figure`)?.replace(/\D/g, ""));
+  const [before, paid] = [
+    due(),
+    Number(element(`${former} [data-dirb-leader-salary-mark]`)?.dataset.amountMinor) / 100,
+  ];
+  await press(`${former} [data-dirb-leader-salary-mark]`);
+  await agree();
+  await expect.poll(lastToast).toBe("Выплата руководителю записана");
+  await expect.poll(due).toBe(before - paid);
+});
+
 test("a leader whom a partner has named meanwhile is replaced only knowingly", async () => {
   const { server, lastToast } = await openView("payroll", "director");
   const select = `${card("kedrovsk")} select`;

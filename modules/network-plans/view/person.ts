@@ -4,6 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml } from "../../../lib/screen/look/person";
@@ -105,7 +106,7 @@ export function commentHtml(key: string, label: string, text: string, hasPreview
 function factHtml({ fact, target }: Person, currency: string): Html | false {
   if (!fact) return false;
   const { isMatched, takings, checks, hasSeveralExits } = fact;
-  const percent = target && takings !== null ? Math.round((takings / target) * 100) : null;
+  const percent = target && takings !== null ? planPercent(takings, target) : null;
   const collected = takings !== null ? money(takings, currency) : isMatched ? "Нет данных" : "Ещё не вышел";
   return html`<div class="network-person-fact"><span class="note">Собрано</span><b class="${classes(!isMatched && "is-unknown")}">${collected}</b>${
     checks !== null &&

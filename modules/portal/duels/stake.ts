@@ -41,9 +41,12 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
   const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось сохранить" });
   /** What was typed and not saved: no read replaces it. */
   const drafts = new Map<StakePlace, string>();
+  /** The text that was sent last: while it is on its way, only another one can be saved. */
+  let sent = "";
   let status: { place: StakePlace; text: string; tone: "good" | "bad" } | undefined;
 
   const savedText = () => String(centre.data?.preference.stakeAmount || "");
+  const textOf = (place: StakePlace) => drafts.get(place) ?? savedText();
 
   function say(place: StakePlace, text: string, tone: "good" | "bad"): void {
     status = { place, text, tone };
@@ -59,13 +62,14 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
   }
 
   async function saveMyDuelPreference(place: StakePlace): Promise<void> {
-    if (refusesInPreview(host) || command.isSending()) return;
+    if (refusesInPreview(host)) return;
     const stakeAmount = typedStake(place);
     if (!stakeAmount) {
       const isTenge = portalCity().currency === "KZT";
       return say(place, isTenge ? "Укажи целую сумму ставки в тенге" : "Укажи целую сумму ставки в рублях", "bad");
     }
     const typed = new Map(drafts);
+    sent = textOf(place);
     const sending = command.send({ path: myUrl("/api/my/duel-preference"), body: { stakeAmount } });
     repaint();
     const outcome = await sending;
@@ -89,12 +93,12 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
   function formHtml(place: StakePlace): Html {
     const ids = PLACES[place];
     const said = status?.place === place ? status : undefined;
-    const field = { id: ids.field, value: drafts.get(place) ?? savedText(), "aria-describedby": ids.status };
+    const field = { id: ids.field, value: textOf(place), "aria-describedby": ids.status };
     const save = {
       id: ids.save,
       "data-my-stake-save": true,
       "data-requires-write": true,
-      disabled: command.isSending(),
+      disabled: command.isSending() && textOf(place) === sent,
     };
     return html`<div class="field">
       <div class="duel-controls">

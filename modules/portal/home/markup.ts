@@ -7,10 +7,12 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, dayDuelHtml, openDaysHtml, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
+import { quickChecksHtml } from "../quick-sums";
 import { personalPlanHtml } from "../today/personal-plan";
 import { type BoardAction, buildAttention, type Home, type Signal, type Status, statusMeta } from "./model";
 import "./home.css";
@@ -75,7 +77,7 @@ function moneyHtml({ shift, earned }: Home): Html {
 }
 
 function planHtml({ plan, revenue }: PortalHomeShift): Html {
-  const percent = Math.max(0, Math.round((revenue * 100) / plan));
+  const percent = Math.max(0, planPercent(revenue, plan));
   return html`<div class="portal-progress">
     <p class="portal-line"><span>План смены</span><b class="tone-${toneOfPlan(percent)}">${percent}%</b></p>
     ${barHtml(percent, toneOfPlan(percent))}
@@ -103,9 +105,7 @@ function dockHtml(wanted: MainButton, hasQuickAmounts: boolean): Html {
     ${
       hasQuickAmounts &&
       html`<div class="portal-quick" role="group" aria-label="Быстрый чек">
-        <button class="btn" type="button" data-check-add="500">+500</button>
-        <button class="btn" type="button" data-check-add="1000">+1 000</button>
-        <button class="btn" type="button" data-check-add aria-label="Другая сумма">${icon("plus")}</button>
+        ${quickChecksHtml()}
       </div>`
     }
     <button class="btn btn-main btn-lg btn-block" type="button"${marksHtml(marksOf(main.action))}>${icon(main.icon)}${main.actionLabel}</button>

@@ -5,7 +5,7 @@ import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import { pressOf } from "../../../lib/screen/payments/cells";
-import { tellOfUnheard, writeMark } from "../../../lib/screen/payments/mark-write";
+import { agreesToDifference, tellOfUnheard, writeMark } from "../../../lib/screen/payments/mark-write";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
@@ -24,21 +24,27 @@ function paymentOf({ dataset }: HTMLElement, usual: Payment["kind"]): Payment {
 export function bindPayments(region: Region, write: RegionWrite): void {
   const { host, root } = region;
 
-  /** As the server holds it by now. Every write is followed by a read. */
-  function markOf({ city, date, kind }: Payment): boolean | null {
+  /** As the server holds it by now. Every write is followed by a read. A difference is paid once the sums agree. */
+  function markOf({ city, date, kind }: Payment, isDifference: boolean): boolean | null {
     const regional = region.isConfirmed() && region.month()?.regional;
     if (!regional) return null;
-    if (kind === "shipment") return transferFor(regional, city, date).sent;
-    return payoutFor(regional, { city, date, kind, amount: 0, currencyCode: "" }).paid;
+    if (kind === "shipment") {
+      const { sent, sentAmount } = transferFor(regional, city, date);
+      return sent && !(isDifference && sentAmount !== undefined);
+    }
+    const { paid, invalidated } = payoutFor(regional, { city, date, kind, amount: 0, currencyCode: "" });
+    return paid && !(isDifference && invalidated);
   }
 
   async function toggle(button: HTMLElement, payment: Payment): Promise<void> {
     const { city, date, kind } = payment;
-    const { isMade, amount } = pressOf(button);
+    const press = pressOf(button);
+    const { isMade, amount, paidBefore } = press;
+    if (!(await agreesToDifference(host, press, kind === "shipment" ? "sent" : "paid"))) return;
     const request =
       kind === "shipment"
-        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount } }
-        : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount } };
+        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount, paidBefore } }
+        : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount, paidBefore } };
     const isSameContext = region.capture();
     // Busy until the new state is drawn: a second press would send what the button still shows.
     button.setAttribute("aria-busy", "true");
@@ -46,8 +52,8 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     button.removeAttribute("aria-busy");
     if (outcome.kind === "accepted") storeMark(host.state, payment, isMade);
     if (outcome.kind === "unanswered") {
-      const held = isSameContext() ? markOf(payment) : null;
-      storeMark(host.state, payment, held);
+      const held = isSameContext() ? markOf(payment, paidBefore !== undefined) : null;
+      storeMark(host.state, payment, paidBefore === undefined ? held : null);
       if (isSameContext()) return tellOfUnheard(host, isMade, held);
     }
     report(host, outcome);

@@ -18,7 +18,7 @@ export function bindPlanSaves(region: Region, write: RegionWrite): void {
     const plan = readAmount(form.values.plan ?? "", "План дня");
     const day = await openedDay(region, city, date);
     const body = { day_id: day.id, plan, expectedRevision: form.revision === "" ? day.revision : form.revision };
-    drafts.sending(key, { plan: String(plan) });
+    drafts.sending(key, form, { plan: String(plan) });
     const outcome = await write({ path: "/api/work-day/plan", body, about: key });
     drafts.settle(key, outcome.kind);
     report(host, outcome, "План дня сохранён");

@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalRecord } from "../../../contracts/regional";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { formatNumber } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { pluralize } from "../../../lib/text";
 import { money } from "../format";
@@ -24,7 +25,7 @@ function planOf({ plans, mixedCurrency, summary }: RegionalRecord): {
   const note = plan ? money(plan.amount, plan.currencyCode) : "задаётся Лерантом или Зорвикой";
   if (mixedCurrency) return { figure: "По валютам", note };
   if (!plan?.amount) return { figure: "Не задан", note };
-  const percent = Math.round(((summary?.kpis.oborot ?? 0) / plan.amount) * 100);
+  const percent = planPercent(summary?.kpis.oborot ?? 0, plan.amount);
   return { figure: html`<span data-live>${formatNumber(percent)}%</span>`, note, percent };
 }
 

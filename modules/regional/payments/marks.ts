@@ -40,11 +40,14 @@ function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
   return classes("ship-toggle", isMade ? "is-sent" : "is-waiting", !amount && "is-muted", !mayMark && "is-readonly");
 }
 
-function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
+function sentToggleHtml(mark: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
+  const { city, date, sent, amount, sentAmount, currencyCode } = mark;
   if (!marksShipments) return html`<span class="note">${sent ? "Отправка отмечена" : "Отправка не отмечена"}</span>`;
   const label = sent ? SENT.made : SENT.waits;
-  const place = { "data-city": city, "data-date": date, "data-amount": amount };
-  const marks = { "data-reg-ship-toggle": true, "data-requires-write": true, ...place, "aria-pressed": String(sent) };
+  const place = { "data-city": city, "data-date": date };
+  const sums = { "data-amount": amount, "data-paid-before": sentAmount, "data-currency": currencyCode };
+  const pressed = { "aria-pressed": String(sent) };
+  const marks = { "data-reg-ship-toggle": true, "data-requires-write": true, ...place, ...sums, ...pressed };
   return html`<button class="${toggleClass(sent, amount)}" type="button" title="${label}" aria-label="${label}"${marksHtml(marks)}>${markIcon(sent)}</button>`;
 }
 
@@ -52,7 +55,7 @@ function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { ma
 export function shipmentControlsHtml(mark: RegionalShipmentMark | undefined, rights: PaymentRights): Html {
   if (!mark) return unknownMarkHtml();
   const place = { "data-city": mark.city, "data-date": mark.date };
-  return html`<span class="ship-cell">${sentToggleHtml(mark, rights)}${
+  return html`<span class="${classes("ship-cell", mark.sentAmount !== undefined && "needs-review")}">${sentToggleHtml(mark, rights)}${
     mark.receipt
       ? receiptsHtml(mark.receipt, { "data-reg-receipt-open": true, ...place })
       : rights.marksShipments &&
@@ -65,6 +68,11 @@ function needsReceipt(payout: RegionalSalaryTransfer): boolean {
   const hasProof =
     payout.receipt && (!payout.receipt.items.length || payout.receipt.items.some((file) => !file.missing));
   return kindOf(payout) === "director" && !payout.paid && !hasProof;
+}
+
+/** Beside the sum that is due by now. */
+export function paidBeforeHtml({ paidAmount, currencyCode }: RegionalSalaryTransfer): Html | false {
+  return paidAmount !== undefined && html` · <span>выплачено ${money(paidAmount, currencyCode)}</span>`;
 }
 
 export function payoutPlace(payout: RegionalSalaryTransfer): Marks {
@@ -80,6 +88,8 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
     "data-requires-write": rights.marksSalary,
     ...payoutPlace(payout),
     "data-amount": amount,
+    "data-paid-before": payout.paidAmount,
+    "data-currency": payout.currencyCode,
     "aria-pressed": String(paid),
     "aria-label": hasLabel ? undefined : hint,
     disabled: !rights.marksSalary || isBlocked,
@@ -104,7 +114,7 @@ export function payoutControlsHtml(payout: RegionalSalaryTransfer, rights: Payme
   return html`<span class="region-payout"><b class="amount" data-live>${money(payout.amount, payout.currencyCode)}</b>
     <span class="ship-cell">${paidToggleHtml(payout, rights)}${payoutReceiptsHtml(payout, rights)}</span>
     ${needsReceipt(payout) && html`<small class="note">Нужен скрин перевода</small>`}
-    ${payout.invalidated && html`<small class="tone-warn">Сумма изменилась — проверь снова</small>`}
+    ${payout.invalidated && html`<small class="tone-warn"><span>Сумма изменилась — проверь снова</span>${paidBeforeHtml(payout)}</small>`}
     ${payout.recipient && html`<small class="note"><span>Получатель:</span> ${typed(payout.recipient)}</small>`}
   </span>`;
 }

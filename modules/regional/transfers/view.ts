@@ -11,7 +11,7 @@ import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
-import { type PaymentRights, paidToggleHtml, payoutPlace } from "../payments/marks";
+import { type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
 
 export interface TransfersView {
   /** "YYYY-MM" */
@@ -93,7 +93,11 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     ...(isDirector ? ["Чек выплаты РегДиру", `Дата выплаты: ${dottedDate(date)}`] : []),
     ...recipientOf(payout),
     ...receiptNote(payout, view.rights),
-    ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
+    ...(invalidated
+      ? [
+          html`<span class="tone-warn"><span>Начисление изменилось — нужна сверка</span>${paidBeforeHtml(payout)}</span>`,
+        ]
+      : []),
   ];
   const key = `${city}:${date}:${kind}`;
   const what = isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу";

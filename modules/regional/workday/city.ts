@@ -9,6 +9,7 @@ import { icon } from "../../../lib/dom/icon";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { formatNumber } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
@@ -24,7 +25,7 @@ import type { ListedShift } from "./shift-list";
 function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: number) {
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
   const plan = Math.max(0, day?.plan ?? 0);
-  const percent = plan ? Math.round((turnover / plan) * 100) : 0;
+  const percent = plan ? planPercent(turnover, plan) : 0;
   // The workday and Home count the takings alone, so their percentage is a lower one.
   const reached = finance.addonGross ? `${percent}% плана с допродажами` : `${percent}% плана`;
   return { turnover, plan, percent, reached, average: shiftCount ? Math.round(turnover / shiftCount) : 0 };

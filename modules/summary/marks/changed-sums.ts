@@ -47,7 +47,7 @@ export function createChangedSums(
     const shipments = reviews.filter(([date]) => date.startsWith(month));
     return [
       ...shipments.map(([date, review]) => ({ kind: "shipment" as const, date, amount: review.currentTransfer })),
-      ...(payouts?.access.canMark ? payouts.invalidated : []).map((date) => ({
+      ...(payouts?.access.canMark ? Object.keys(payouts.invalidated) : []).map((date) => ({
         kind: "payout" as const,
         date,
         amount: payouts?.amounts[date],

@@ -78,7 +78,7 @@ export function createMarks(summary: Summary): Marks {
     const load = await loadRegionalSalaryMarks(host, city, month, { quiet: true, cachedOnly, signal });
     if (!load) return undefined;
     const isRead = load.status === "ready" || load.status === "saved";
-    if (!isRead && hasEarlierPayouts) Object.assign(load, { marks: undefined, receipts: {}, invalidated: [] });
+    if (!isRead && hasEarlierPayouts) Object.assign(load, { marks: undefined, receipts: {}, invalidated: {} });
     hasEarlierPayouts = false;
     if (!isRead) return undefined;
     return { amounts: load.amounts, savedAt: load.offlineSavedAt };

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { type LedgerTotal, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { type Day, DECADES, decadeFulfilTone, type Figures, type Month, wasWorked } from "../month/model";
@@ -7,7 +8,7 @@ import { type Cells, type Column, transferHtml } from "./columns";
 
 function fulfilmentHtml(sum: number, plan: number): Html | undefined {
   if (plan <= 0) return undefined;
-  const percent = Math.round((sum / plan) * 100);
+  const percent = planPercent(sum, plan);
   const tone = decadeFulfilTone(percent);
   return html`<b class="${toneClass(tone === "ok" ? "good" : tone)}">${percent}%</b>`;
 }

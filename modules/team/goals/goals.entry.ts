@@ -15,7 +15,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
 import { currencySign, readMoney } from "../../../lib/screen/money-field";
-import { report } from "../../../lib/screen/outcome";
+import { isFailed, report } from "../../../lib/screen/outcome";
 import { registerRail } from "../../../lib/screen/rail-blocks";
 import { earnedHtml, rulesHtml } from "./bonuses";
 import { createMonthRead, type GoalsView, parseGoals, payableOf, type Selection } from "./month";
@@ -106,7 +106,11 @@ export default defineScreen({
         ))
       )
         return;
-      const outcome = await award.send({ method: "PUT", path: "/api/goals/apply-bonus", body, control });
+      const agreed = { ...body, expectedTotal: sum };
+      const outcome = await award.send({ method: "PUT", path: "/api/goals/apply-bonus", body: agreed, control });
+      // Other sums than were agreed to: they are asked about anew.
+      if (isFailed(outcome) && outcome.code === "BONUSES_CHANGED" && (await goals.reload()))
+        return applyGoalBonuses(_value, control);
       if (!report(host, outcome) || outcome.kind !== "accepted") return;
       const { total, awarded } = outcome.reply;
       host.toast(`Начислено ${shown.money(asNumber(total))} · ${asNumber(awarded)} чел — теперь в ЗП`, "success");

@@ -59,6 +59,27 @@ test("a reached plan earns its percentage, and awarding twice pays it once", asy
   }
 });
 
+test("bonuses that have changed under the question are asked about anew, and only what was agreed is awarded", async () => {
+  const { server, city, toasts } = await openAdmitted();
+  const question = () => document.querySelector("#confirmDialog[open]")?.textContent ?? "";
+  const rule = (reward: number) => {
+    const aim = { city: city.code, month: "2026-07", scope: "employee", employeeId: "101", metric: "exits" };
+    return server
+      .api("owner")
+      .send("PUT", "/api/goals/bonus-rules", { ...aim, rewardKind: "fixed", reward, enabled: true });
+  };
+  await rule(500);
+  await typeTarget("Цель выходов: Анна Ветрова", "2");
+  await button("Начислить бонусы в ЗП").click();
+  await expect.poll(question).toContain("500");
+  await rule(900);
+  document.getElementById("confirmOkBtn")?.click();
+  await expect.poll(question).toContain("900");
+  expect(toasts.filter((toast) => toast.endsWith("теперь в ЗП"))).toEqual([]);
+  document.getElementById("confirmOkBtn")?.click();
+  await expect.poll(() => toasts.at(-1)).toMatch(/^Начислено 900.*теперь в ЗП$/);
+});
+
 test("a city that counts in tenge shows no roubles, and a closed month takes no award", async () => {
   const { server, city } = await openAdmitted(4);
   expect(pageText()).toContain("Сбор за месяц, ₸");

@@ -23,6 +23,14 @@ const NAMES = ["cash", "shots_count", "photos_count", "issues"] as const;
 type Report = { cash: number; shots_count: number; photos_count: number; issues: string };
 type Name = keyof Report;
 
+/** The form's day is that at which it was opened: by the time of the save another city may be. */
+interface Opened {
+  scope: string;
+  dayId?: ServerId;
+  /** What the server held when the fields were filled. */
+  report: Report;
+}
+
 function parseReport(value: unknown): Report {
   const { cash, shots_count, photos_count, issues } = asRecord(value);
   return {
@@ -50,11 +58,11 @@ function updateShiftReportCashView(): void {
 }
 
 /** Opening a day is a write; somebody who may only look takes the id that the screen has read. */
-async function businessDayId(): Promise<ServerId> {
-  const known = state._workdayDayScope === workdayScope(host.city.code(), state.date) && state.dayId;
-  const id = known || (await engine.ensureBusinessDayId());
-  if (!id) throw new Error("Сначала открой смену за этот день");
-  return id;
+async function dayOf(opened: Opened): Promise<ServerId> {
+  const known = state._workdayDayScope === opened.scope && state.dayId;
+  opened.dayId ||= known || (await engine.ensureBusinessDayId(opened.scope));
+  if (!opened.dayId) throw new Error("Сначала открой смену за этот день");
+  return opened.dayId;
 }
 
 function showReadFailure(message?: string, retry = () => {}): void {
@@ -63,8 +71,8 @@ function showReadFailure(message?: string, retry = () => {}): void {
   showReadNotice(elements.shiftReportNotice, status, { title: READ_FAILED, lines: 0, retry });
 }
 
-const readStored = async (): Promise<Reply> =>
-  accepted(await readJson(host.transport, REPORT, { day_id: String(await businessDayId()) }), READ_FAILED);
+const readStored = async (opened: Opened): Promise<Reply> =>
+  accepted(await readJson(host.transport, REPORT, { day_id: String(await dayOf(opened)) }), READ_FAILED);
 
 /** Two people tell of different troubles: a colleague's text stays above one's own. */
 function keepBothTexts(seen: string, theirs: string): void {
@@ -75,40 +83,41 @@ function keepBothTexts(seen: string, theirs: string): void {
 
 export function wireShiftReport(): void {
   const save = createCommand(host, { failure: "Ошибка", keyField: false });
-  const dialog = createFormDialog<Report, Report>(host, elements.shiftReportDialog, {
+  const dialog = createFormDialog<Opened, Report>(host, elements.shiftReportDialog, {
     backdrop: false,
-    fill(report) {
+    fill({ report }) {
       for (const name of NAMES) fieldOf(elements.shiftReportForm, name).value = String(report[name] || "");
       updateShiftReportCashView();
       showReadFailure();
     },
     read: typedReport,
-    async send(report, before) {
+    async send(report, opened) {
       if (!canWriteWorkday()) return undefined;
-      return save.send({ path: REPORT, body: { business_day_id: await businessDayId(), ...report, before } });
+      const business_day_id = await dayOf(opened);
+      return save.send({ path: REPORT, body: { business_day_id, ...report, before: opened.report } });
     },
-    present({ reply }, seen) {
+    present({ reply }, opened) {
       if (!reply.current) return undefined;
-      const subject = parseReport(reply.current);
-      keepBothTexts(seen.issues, subject.issues);
-      return { subject };
+      const report = parseReport(reply.current);
+      keepBothTexts(opened.report.issues, report.issues);
+      return { subject: { ...opened, report } };
     },
     success: "Отчёт сохранён",
   });
 
-  async function load(opened: Report): Promise<void> {
-    const reply = await readStored().catch((error) => errorMessage(error, READ_FAILED));
+  async function load(opened: Opened): Promise<void> {
+    const reply = await readStored(opened).catch((error) => errorMessage(error, READ_FAILED));
     if (dialog.subject !== opened) return;
     if (typeof reply === "string") return showReadFailure(reply, () => load(opened));
-    const subject = parseReport(reply.report);
+    const report = parseReport(reply.report);
     // Only what was typed before the answer came stands against it.
-    for (const name of NAMES) fieldOf(elements.shiftReportForm, name).value ||= String(subject[name] || "");
-    dialog.meet({ subject, ...changeIn(reply) });
+    for (const name of NAMES) fieldOf(elements.shiftReportForm, name).value ||= String(report[name] || "");
+    dialog.meet({ subject: { ...opened, report }, ...changeIn(reply) });
   }
 
   elements.shiftReportForm.addEventListener("input", updateShiftReportCashView);
   elements.shiftReportButton.addEventListener("click", () => {
-    const opened = parseReport({});
+    const opened = { scope: workdayScope(host.city.code(), state.date), report: parseReport({}) };
     elements.shiftReportSubmit.hidden = !canWriteWorkday();
     paintText(elements.shiftReportDate, `Отчёт · ${globals.formatDayShort(state.date)}`);
     dialog.open(opened);

@@ -1,6 +1,7 @@
 import { paintText } from "../../../lib/dom/paint";
 import { STATUS_CODES } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { takingsOf } from "../../../lib/domain/workday-row";
@@ -43,7 +44,7 @@ export function renderMetrics(): void {
   show(elements.metricNet, formatMoney(finance.net));
   show(elements.metricPayroll, payrollText(payroll));
   show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(takings)}`);
-  show(elements.planProgress, plan > 0 ? `${Math.round((takings / plan) * 100)}% выполнено` : "не задан");
+  show(elements.planProgress, plan > 0 ? `${planPercent(takings, plan)}% выполнено` : "не задан");
 }
 
 export function updateLabels(): void {

@@ -2,6 +2,7 @@ import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
 import { divideDay, netOf } from "../../../lib/domain/day-money";
 import { sumOf } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { planTone } from "../../../lib/domain/shift-figures";
 import { isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { host, state } from "../page";
@@ -84,7 +85,7 @@ export function buildStripData(read: Presentation<DayReadState>): WorkdayStripDa
   const results = shifts.map((row) => ({ rev: takingsOf(row), name: row.employee }));
   const takings = sumOf(results, ({ rev }) => rev);
   const plan = typedAmount(state.plan);
-  const dayPct = plan > 0 ? Math.max(0, Math.round((takings / plan) * 100)) : 0;
+  const dayPct = plan > 0 ? Math.max(0, planPercent(takings, plan)) : 0;
   const addons = state.addonDay.totals;
   return {
     readState: read.state,

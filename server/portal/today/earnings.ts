@@ -1,7 +1,9 @@
 // What the running day has brought a photographer. The pay is `shiftPay`'s, as on the manager's card.
+
 import type { PortalEarningsLive } from "../../../contracts/portal-today";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
+import { planPercent } from "../../../lib/domain/plan-percent";
 import { ptopRange } from "../../../lib/domain/top-periods";
 import { moneyDuelOf } from "../../arena/records";
 import { personalPlan } from "../../day-plan/personal-plan";
@@ -26,7 +28,7 @@ function recordProgress({ city, date }: Day, employee: Employee, takings: number
 
 function planProgress(takings: number, plan: number) {
   if (!plan) return {};
-  return { planTarget: plan, planPct: Math.round((takings * 100) / plan), planLeft: Math.max(0, plan - takings) };
+  return { planTarget: plan, planPct: planPercent(takings, plan), planLeft: Math.max(0, plan - takings) };
 }
 
 /** All that the date is worth, counted as statistics and payroll count it once the day is closed. */

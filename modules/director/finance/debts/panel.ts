@@ -66,8 +66,8 @@ export function createDebtsPanel(finance: Finance) {
     event.preventDefault();
     const { ddbtAmount, ddbtComment, ddbtAdd } = elements;
     if (ddbtAdd.ariaBusy || commands.isReadOnly()) return;
-    // Only the switch gives the sign.
-    const size = Math.abs(ddbtParseSigned(ddbtAmount.value));
+    const sum = ddbtParseSigned(ddbtAmount.value);
+    const size = Math.abs(sum);
     if (!size) {
       host.toast("Введи сумму операции (целые рубли)", "warn");
       return ddbtAmount.focus();
@@ -77,7 +77,8 @@ export function createDebtsPanel(finance: Finance) {
     const operation = {
       ledger: entry.ledger,
       date,
-      amount: entry.isPayoff ? -size : size,
+      // A minus is a payoff, whatever the switch says.
+      amount: entry.isPayoff || sum < 0 ? -size : size,
       comment: ddbtComment.value.trim(),
     };
     ddbtAdd.ariaBusy = "true";

@@ -3,6 +3,7 @@ import type { ConflictVersion } from "../../../../contracts/dialogs";
 import type { DirectorPartner } from "../../../../contracts/director";
 import type { Host } from "../../../../contracts/host";
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { accepted, readJson } from "../../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../../lib/parse";
 import { roubles } from "../../format";
@@ -12,8 +13,13 @@ type Partners = readonly DirectorPartner[];
 
 const sharesIn = (partners: Partners) => partners.map(({ key, pct }) => [key, pct]);
 
-/** Nothing where the server could not tell. */
-async function readBalances({ transport }: Host, from: Partners, to: Partners): Promise<ConflictVersion[]> {
+interface Outcome {
+  versions: ConflictVersion[];
+  /** That would be shared anew. */
+  months: string[];
+}
+
+async function readBalances({ transport }: Host, from: Partners, to: Partners): Promise<Outcome> {
   const shares = to.map(({ key, pct }) => `${key}:${pct}`).join();
   const reply = accepted(await readJson(transport, "/api/dir-config/balances", { shares }), "");
   const labels = new Map([...from, ...to].map(({ key, label }) => [key, label || key]));
@@ -21,16 +27,21 @@ async function readBalances({ transport }: Host, from: Partners, to: Partners): 
     label,
     value: partners.map(({ pct }) => `${sharePercent(pct)}%`).join(" / "),
     details: asRecords(balances).map(
-      ({ key, balance }) => `${labels.get(asText(key)) ?? asText(key)}: ${roubles(asNumber(balance))}`,
+      ({ key, label, balance }) => `${labels.get(asText(key)) ?? asText(label)}: ${roubles(asNumber(balance))}`,
     ),
   });
-  return [version("Остаток сейчас", from, reply.before), version("Остаток станет", to, reply.after)];
+  const versions = [version("Остаток сейчас", from, reply.before), version("Остаток станет", to, reply.after)];
+  return { versions, months: Array.isArray(reply.months) ? reply.months.map(asText) : [] };
 }
 
 /** A new name alone moves no money, and needs no question. */
 export async function agreesToShares(host: Host, from: Partners, to: Partners): Promise<boolean> {
   if (isCanonicallyEqual(sharesIn(from), sharesIn(to))) return true;
-  const versions = await readBalances(host, from, to).catch(() => []);
-  const question = "Сохранить новые доли? Все незакрытые месяцы будут поделены заново.";
+  // Where the server could not tell, the question says less.
+  const { versions, months } = await readBalances(host, from, to).catch((): Outcome => ({ versions: [], months: [] }));
+  const which = months.length
+    ? `Заново будут поделены: ${months.map(monthLabelRu).join(", ")}.`
+    : "Все незакрытые месяцы будут поделены заново.";
+  const question = `Сохранить новые доли? ${which}`;
   return host.confirm(question, { okLabel: "Сохранить", versions });
 }

@@ -40,7 +40,7 @@ function rowHtml(row: PartnerDraftRow, index: number, change?: Change): Html {
 export function sharesEditorHtml({ rows, change }: Editing): Html {
   const { sum, isRight } = sumOfShares(rows);
   // Keyed by the count: after a removal the fields are drawn anew, and no typed text stays behind in another's row.
-  return html`<div class="stack dirb-pedit">
+  return html`<div class="stack dirb-pedit" role="form" aria-label="Дележ владельцев">
     <div class="stack" data-key="${rows.length}">${rows.map((row, index) => rowHtml(row, index, change))}</div>
     <div class="toolbar">
       ${buttonHtml({ label: "Добавить", icon: "user-plus", marks: { "data-dirb-pedit-add": true, "data-requires-write": true } })}
