@@ -6,7 +6,7 @@ import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
 /** What a screen is opened for. */
-const TOTALS = ".figure-hero";
+const TOTALS = ".figure, .figure-hero";
 /** Also a colleague's value under one's own: a message sends people there. */
 const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
 
