@@ -38,6 +38,8 @@ export interface AccessChange {
 /** A city that somebody has until the end of a day, in that city's zone. */
 export interface AccessDelegation {
   id: string;
+  /** Whose it is, as among the reply's `people`. */
+  targetRef: string;
   fullName: string;
   login: string;
   city: string;

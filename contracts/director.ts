@@ -300,6 +300,8 @@ export interface SettlementPaymentRecord {
   by: string;
   at: string;
   receipt: boolean;
+  /** Names the file, so that nobody puts another one in its place who has not seen it. */
+  receiptId?: string;
   editable: boolean;
   cancellable: boolean;
   cancellationBlockedReason?: string;

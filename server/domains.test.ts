@@ -1,8 +1,10 @@
 import { expect, expectTypeOf, test } from "vitest";
 import { BROKEN_DOMAINS, ROUTES } from "./domains";
+import { STORES } from "./ground/records";
 import type { isSignedIn, noCity } from "./ground/rights";
 import type { read, write } from "./ground/route";
-import { startInProcess, TEST_DATE } from "./in-process";
+import { recordHistory } from "./history/seed";
+import { type InProcessServer, startInProcess, TEST_DATE } from "./in-process";
 
 test("every domain loads, and no two declare one address", () => {
   const addresses = ROUTES.map(({ method, path }) => `${method} ${path.replace(/:\w+/g, ":")}`);
@@ -38,6 +40,46 @@ test.each([
     const { status } = await fetch(`${path}?${new URLSearchParams(DAY)}`, { method, body: isRead ? null : body });
     const fits = isRead || !access ? status !== 500 : fitting.test(String(status));
     if (!fits) unfitting.push(`${method} ${path}: ${status}`);
+  }
+  expect(unfitting).toEqual([]);
+});
+
+/** Whatever looks for such a text in a table finds what every object inherits. */
+const ODD_NAMES = ["constructor", "__proto__"];
+
+function retype(value: unknown, name: string, seen: Set<unknown>): void {
+  if (typeof value !== "object" || value === null || seen.has(value) || ArrayBuffer.isView(value)) return;
+  seen.add(value);
+  const isTable = value instanceof Map || value instanceof Set;
+  for (const [key, own] of isTable ? [] : Object.entries(value)) {
+    // Codes and times have neither Russian letters nor spaces.
+    if (typeof own === "string" && /^\D*[а-яё ]/i.test(own)) Object.assign(value, { [key]: name });
+  }
+  for (const own of isTable ? value.values() : Object.values(value)) retype(own, name, seen);
+}
+
+/** Gives everything that a person could have named this name, wherever it stands. */
+async function nameEverything(server: InProcessServer, name: string): Promise<void> {
+  const { world } = server;
+  await recordHistory(server);
+  for (const { make } of STORES) make(world);
+  const seen = new Set<unknown>();
+  for (const { made } of STORES)
+    for (const owner of [world, ...world.cities]) retype(made.get(owner)?.records, name, seen);
+}
+
+test.each(ODD_NAMES)("whatever people call their things, «%s» ends no list", async (name) => {
+  const server = startInProcess();
+  await nameEverything(server, name);
+  const query = new URLSearchParams({ ...DAY, month: "2026-07", from: "2026-07-01", to: TEST_DATE, q: name });
+  const unfitting: string[] = [];
+  for (const login of ["owner", "photographer"]) {
+    const fetch = server.connect(login);
+    for (const { method, path } of ROUTES) {
+      if (method !== "GET") continue;
+      const response = await fetch(`${path}?${query}`);
+      if (response.status === 500) unfitting.push(`${login} ${path}`);
+    }
   }
   expect(unfitting).toEqual([]);
 });

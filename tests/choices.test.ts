@@ -77,12 +77,16 @@ for (let part = 0; part < PARTS; part++) {
     const dialogs = () => page.locator("dialog[open]").count();
     const seen = async (wanted: string) => (await page.evaluate(lookForChoices, { wanted }))[0];
 
+    /** How many different ones: a refused one may be tried again at any time. */
+    function writes(): number {
+      const own = app.switches.requests({ method: "WRITE" }).filter(({ path }) => !BY_ITSELF.test(path));
+      return new Set(own.map(({ path, body }) => path + JSON.stringify(body))).size;
+    }
+
     async function choose(view: string, { address, kind, value, other, isInDialog }: Choice): Promise<void> {
       const opened = await dialogs();
       // The next screens need the world as it is.
       const refusal = app.switches.refuse({ method: "WRITE", login: "owner" }, 422);
-      const writes = () =>
-        app.switches.requests({ method: "WRITE" }).filter(({ path }) => !BY_ITSELF.test(path)).length;
       const before = writes();
       await page.evaluate(lookForChoices, { wanted: address, value: other });
       await settled();

@@ -17,7 +17,7 @@ test("a city is lent once although the first reply was lost, and is taken back",
   await press("Дать город");
   await page.getByLabelText("Кому").selectOptions("Ольга Громова");
   const cities = [...find<HTMLSelectElement>("#accessDelegationForm [name=city]").options].map(({ text }) => text);
-  expect(cities).toEqual(["Приморск", "Заречье", "Кедровск", "Аксай"]);
+  expect(cities).toEqual(["Выбери город", "Приморск", "Заречье", "Кедровск", "Аксай"]);
   await page.getByRole("dialog").getByLabelText("Город").selectOptions("Аксай");
   await page.getByLabelText("Последний день").fill("2026-07-18");
   const lost = server.switches.dropReply({ path: "/api/access-delegations", method: "POST", times: 1 });

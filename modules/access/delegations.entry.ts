@@ -124,7 +124,16 @@ export default defineEntry({
         city: fields.text("city", "Выбери город"),
         expiresOn: fields.text("expiresOn", "Укажи последний день"),
       }),
-      send: (body) => give.send({ path: PATH, body }),
+      send(body, { items }) {
+        const given = items.find(
+          ({ targetRef, city, givenBy }) => givenBy && targetRef === body.targetRef && city === body.city,
+        );
+        return give.send({ path: PATH, body: { ...body, expectedEnd: given?.expiresOn ?? "" } });
+      },
+      // The refusal has said until when a colleague has given it: the next save stands on that.
+      async failed({ kind }) {
+        if (kind === "conflict" && (await read.reload()) && read.data) dialog.adopt(read.data);
+      },
       success: "Город открыт на время",
       done: reloadAll,
     });

@@ -41,6 +41,7 @@ declare global {
 
 const POLL_MS = 10_000;
 const MOST_FOUND = 8;
+const MOST_NAMED = 6;
 const PICTURE_LOST = "Текст на месте, а изображение выбери заново";
 const MAY_HAVE_GONE = "Сообщение могло уже уйти. Проверь «Рассылки» перед повтором";
 const MEDIA_HINT = "JPG, PNG или WebP · до 8 МБ";
@@ -288,14 +289,24 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     if (view === "history") void sent.load();
   }
 
+  /** They may still be those of the message before this one. */
+  function recipientsOf(message: BroadcastDraft): string {
+    const reached = [...message.people.values()].filter(({ tg }) => tg).map(({ name }) => name);
+    const names = message.scope === "people" ? reached : [...message.cities].map(cityTitle);
+    const others = names.length - MOST_NAMED;
+    const listed = names.slice(0, MOST_NAMED).join(", ");
+    return others > 0 ? `${listed} и ещё ${others}` : listed;
+  }
+
   function question(message: BroadcastDraft): string {
+    const to = message.scope === "all" ? "Кому: все" : `Кому: ${recipientsOf(message)}`;
     if (message.mode === "workchats") {
       const count = selectedCities(message, citiesInUse(host.state.cities)).length;
       const chats = pluralize(count, "рабочий чат", "рабочих чата", "рабочих чатов");
-      return `Отправить в ${count} ${chats} через ${channelNames(channelsOf(message))}?`;
+      return `Отправить в ${count} ${chats} через ${channelNames(channelsOf(message))}? ${to}`;
     }
     const { count } = reachOf(message, targets.data?.targets, citiesInUse(host.state.cities));
-    return `Отправить сообщение? Получат ${count} ${pluralize(count, "человек", "человека", "человек")}.`;
+    return `Отправить сообщение? Получат ${count} ${pluralize(count, "человек", "человека", "человек")}. ${to}`;
   }
 
   /** What was typed or picked while it was being sent is the next message. */

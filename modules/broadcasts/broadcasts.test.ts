@@ -97,6 +97,8 @@ test("a message outlives a reload with the people it is for; with its reply lost
   void lost.hit.then(lost.off);
   find("#brSendBtn").click();
   await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  const name = find("#brPeopleChips b").textContent ?? "";
+  expect(find("#confirmDialog").textContent).toContain(`Кому: ${name}`);
   find("#confirmOkBtn").click();
   await expect.poll(() => toasts.join()).toContain("Рассылка сохранена на устройстве");
   expect(find<HTMLTextAreaElement>("#brText").value).toBe("");

@@ -127,6 +127,12 @@ export default defineEntry({
       paint(cities.data);
     }
 
+    /** The server has the title. By now another city's may stand in the field, or the next one of this. */
+    function endRenamingOf({ id }: AdminCity, title: string): void {
+      const field = elements.cityList.querySelector<HTMLInputElement>("[data-city-rename] input");
+      if (renaming === id && field?.value.trim() === title) endRenaming();
+    }
+
     async function saveTitle(city: AdminCity, title: string): Promise<void> {
       if (!title || title === city.title) return endRenaming();
       const outcome = await writes.send(city, { method: "PATCH", body: { title } });
@@ -135,13 +141,13 @@ export default defineEntry({
         return void cities.refresh();
       }
       if (outcome.kind === "accepted") {
-        endRenaming();
+        endRenamingOf(city, title);
         await Promise.all([cities.refresh(), globals.refreshCities()]);
       }
       if (outcome.kind !== "queued") return;
       void tellEnding(host, outcome.key, { waits: CITY_WAITS });
       // A refusal leaves the title in its field.
-      followWrite(host, outcome.key, ({ state }) => state === "confirmed" && renaming === city.id && endRenaming());
+      followWrite(host, outcome.key, ({ state }) => state === "confirmed" && endRenamingOf(city, title));
     }
 
     async function archive(city: AdminCity): Promise<void> {

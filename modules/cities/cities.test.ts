@@ -139,6 +139,23 @@ test("with a network, a press ends in the words of its own action, and a colleag
   expect([toasts.length, (await stored(1)).admin_pct]).toEqual([2, 0.22]);
 });
 
+test("the answer to one renaming leaves the field of the next city open", async () => {
+  const { server, stored } = await openCities();
+  const answer = server.switches.holdReply({ method: "PATCH", path: "/api/cities/3" });
+  row(3, "[data-action=rename]").click();
+  await userEvent.fill(row(3, "[data-city-rename] input"), "Заречный");
+  row(3, "[data-action=save]").click();
+  await answer.hit;
+  row(2, "[data-action=rename]").click();
+  await userEvent.fill(row(2, "[data-city-rename] input"), "Приморье");
+  answer.off();
+  await expect.poll(() => row(3).textContent).toContain("Заречный");
+  expect(row(2, "[data-city-rename] input").value).toBe("Приморье");
+  row(2, "[data-action=save]").click();
+  await expect.poll(async () => (await stored(2)).title).toBe("Приморье");
+  await expect.poll(() => document.querySelector("[data-city-rename]")).toBeNull();
+});
+
 test("a rename being typed survives the list's refresh", async () => {
   const { stored } = await openCities();
   row(3, "[data-action=rename]").click();

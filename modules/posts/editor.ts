@@ -126,6 +126,9 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       const title = values.title || "Пост";
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },
+    onSending(isBusy) {
+      elements.postSaveDraft.ariaBusy = isBusy && !submits ? "true" : null;
+    },
     success: false,
     keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? `new:${host.city.code()}`)),
     done(outcome) {
@@ -152,6 +155,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   }
 
   async function save(isSubmitted: boolean): Promise<void> {
+    if (dialog.isSending()) return;
     submits = isSubmitted;
     await dialog.submit();
     submits = true;

@@ -36,8 +36,8 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
   let awaited = 0;
   let isLocked = false;
   let filling = new AbortController();
-  /** Chosen photos that are still being made smaller. A save waits for them. */
-  let making: Promise<unknown> = Promise.resolve();
+  /** Those that the device has kept. A save waits for them. */
+  let recalling: Promise<unknown> = Promise.resolve();
   /** Where a new post is written. Its photos are kept on the device: to take the next one a phone may end the page. */
   let newIn: string | undefined;
 
@@ -97,7 +97,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
 
   const intake = bindFileIntake(host, postDialog, {
     limits: { types: [["image/*"], "К посту можно приложить только фото"] },
-    take: (files) => (making = Promise.all([making, add(files)])),
+    take: add,
     isAllowed: () => !isLocked,
   });
 
@@ -139,7 +139,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       const stored = own && !areOvertaken ? 0 : (post?.photoCount ?? 0);
       [photos, isChanged, isComplete] = [[], own !== undefined, !stored];
       awaited = Math.min(stored, POST_PHOTOS_MAX);
-      making = own ? takeBack(own) : post ? Promise.resolve() : recall(host.city.code());
+      recalling = own ? takeBack(own) : post ? Promise.resolve() : recall(host.city.code());
       render();
       if (post && stored) void load(post);
     },
@@ -162,7 +162,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     isChanged: () => isChanged,
     /** Nothing where the server is to keep the photos that it has. Rejects while the answer would lose some. */
     async forSaving(isNew: boolean): Promise<string[] | undefined> {
-      await making;
+      await recalling;
       // A colleague may have added one meanwhile.
       if (!isChanged && !isNew) return undefined;
       if (isComplete || (isNew && !awaited)) return photos;

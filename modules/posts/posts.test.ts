@@ -200,6 +200,16 @@ test("a post that is saved at once after a photo was chosen has the photo", asyn
   await expect.poll(async () => (await stored("Рассвет")).map(({ photoCount }) => photoCount)).toEqual([1]);
 });
 
+test("a draft whose button is pressed twice while its photo is made smaller stays a draft", async () => {
+  const { server, stored } = setUp();
+  await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  await userEvent.fill(find("#postTitle"), "Туман");
+  dropPhoto(0);
+  for (let presses = 0; presses < 2; presses++) find("#postSaveDraft").click();
+  await expect.poll(() => stored("Туман")).toMatchObject([{ status: "draft", photoCount: 1 }]);
+});
+
 test("a new post's photos come back after a lost page, and belong to no later post", async () => {
   const { server, stored } = setUp();
   const shown = () => document.querySelectorAll("#postShots img").length;

@@ -1,6 +1,7 @@
 // Cities that somebody has until a date. Whoever administers access gives them from their own; a city's team may have
 // given one too, and both are taken back here.
 import type { AccessDelegation, AccessDelegationsReply } from "../../contracts/account-access";
+import { dayAndMonth } from "../../lib/domain/calendar";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readDate } from "../ground/fields";
@@ -43,6 +44,7 @@ function view(world: World, actor: Account, grant: Grant): AccessDelegation {
   const { account, city, expiresOn, by = "" } = grant;
   return {
     id: idOf(grant),
+    targetRef: actorRefOf(account),
     fullName: account.fullName,
     login: account.login,
     city: city.code,
@@ -56,6 +58,17 @@ function view(world: World, actor: Account, grant: Grant): AccessDelegation {
 /** Whoever sees all cities has nothing to get. */
 function mayGet(world: World, actor: Account, account: Account): boolean {
   return !account.isClosed && !account.rights.can_view_all && mayChangeAccess(world, actor, account);
+}
+
+/** Another last day takes the place of the first, also of one that the person at the form has not seen. */
+function demandSeenEnd(call: Call, target: Account, city: City): void {
+  const { expectedEnd: seen } = call.input;
+  const grant = grantsOf(call.world).all.find(
+    (one) => one.account === target && one.city === city && one.source === "person",
+  );
+  if (seen === undefined || !grant || seen === grant.expiresOn || grant.expiresOn === call.input.expiresOn) return;
+  const { by = "", expiresOn } = grant;
+  throw new Refusal(409, `Этот город уже дан до ${dayAndMonth(expiresOn)} · ${by}. Сверь день и сохрани ещё раз`);
 }
 
 function demandUseful({ world, account: actor }: Call, target: Account, city: City, expiresOn: string): void {
@@ -90,6 +103,7 @@ export const delegationRoutes = [
     apply(call, { city, target }) {
       const expiresOn = readDate(call.input.expiresOn);
       demandUseful(call, target, city, expiresOn);
+      demandSeenEnd(call, target, city);
       const grant: Grant = { account: target, city, expiresOn, source: "person", by: call.account.fullName };
       giveCity(call.world, grant);
       trail.created(call, grant, { action: "access_delegation.create" });

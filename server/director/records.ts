@@ -111,6 +111,7 @@ export function paymentRecord(payIn: PayIn): SettlementPaymentRecord {
     by,
     at: utcTime(at),
     receipt: Boolean(receipt),
+    receiptId: receipt?.id ?? "",
     editable: !voided,
     cancellable: !voided,
     voided: Boolean(voided),

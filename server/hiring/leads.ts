@@ -69,14 +69,16 @@ function remove(call: Call, found: InCity<Lead>): void {
   settleNotice(call.world, leadKey(found.record));
 }
 
-/** A form or a press says what it showed, so that it overwrites nothing that a colleague has changed since. */
-function demandAsShown(call: Call, lead: Lead): void {
+const SHOWN = ["name", "phone", "telegram", "comment", "chatUrl", "status", "callbackAt"] as const;
+
+const isAsShown = (lead: Lead, shown: Body) =>
+  SHOWN.every((field) => shown[field] === undefined || shown[field] === lead[field]);
+
+/** A form or a press says what it showed, so that it undoes nothing that a colleague has changed since. */
+function demandAsShown(call: Call, lead: Lead, advice = "Сверь данные и сохрани ещё раз"): void {
   const { expectedChatUrl, expectedContacts, before } = call.input;
-  const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts), ...asRecord(before) };
-  const fields = ["name", "phone", "telegram", "comment", "chatUrl", "status", "callbackAt"] as const;
-  if (fields.every((field) => shown[field] === undefined || shown[field] === lead[field])) return;
-  const message = "Карточка уже изменена коллегой. Сверь данные и сохрани ещё раз";
-  throw conflict(message, leadTrail.lastChange(call, lead.id));
+  if (isAsShown(lead, { chatUrl: expectedChatUrl, ...asRecord(expectedContacts), ...asRecord(before) })) return;
+  throw conflict(`Карточка уже изменена коллегой. ${advice}`, leadTrail.lastChange(call, lead.id));
 }
 
 const idOf = ({ record }: InCity<Lead>) => record.id;
@@ -129,9 +131,12 @@ export const leadRoutes = [
     who: isManagement,
     find: namedCity,
     apply(call, { city }) {
-      const { ids } = call.input;
-      // Whoever has applied since the list was read was never seen. Without the ids it is all of them.
-      const leads = leadsOf(city).filter(({ id }) => !Array.isArray(ids) || ids.includes(id));
+      const { ids, before } = call.input;
+      const [meant, shown] = [Array.isArray(ids) && new Set(ids), asRecord(before)];
+      // Whoever has applied since the list was read, or has agreed on an hour, was never seen. Without the ids it is all of them.
+      const leads = leadsOf(city).filter(
+        (lead) => !meant || (meant.has(lead.id) && isAsShown(lead, asRecord(shown[lead.id]))),
+      );
       for (const record of leads) remove(call, { city, record });
       return { ok: true, deleted: leads.length };
     },
@@ -139,6 +144,7 @@ export const leadRoutes = [
   write("DELETE /api/leads/:id", {
     ...aLead,
     who: isManagement,
+    guard: (call, { record }) => demandAsShown(call, record, "Сверь данные и удали ещё раз"),
     apply(call, found) {
       remove(call, found);
       return { ok: true };

@@ -2,6 +2,7 @@
 import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
+import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
 import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
@@ -146,7 +147,7 @@ const VALUES: Readonly<Record<string, string>> = {
 };
 
 export function rowLabel(key: string): string {
-  return MORE_LABELS[key] ?? fieldLabel(key);
+  return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
 
 function nameIn(value: unknown): string {
@@ -173,7 +174,7 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
   if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
-  return VALUES[text] ?? (isCalendarDate(text) ? dottedDate(text) : text);
+  return labelIn(VALUES, text) ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
 export const OTHER_DATA: AuditDiffRow = {

@@ -1,4 +1,5 @@
 // What only a real connection shows: most tests call the server in their own process.
+import { createHash } from "node:crypto";
 import { type IncomingMessage, request } from "node:http";
 import { connect } from "node:net";
 import { json } from "node:stream/consumers";
@@ -104,6 +105,31 @@ test("a request that breaks off in the middle changes nothing and is no fault of
   expect((await send("POST")).status).toBe(200);
   expect(applied).toEqual([{}]);
   expect(complaint).not.toHaveBeenCalled();
+});
+
+/** As a page sends it where only GET requests pass. */
+function packet(): Record<string, string> {
+  const [chunk, sha256] = [btoa("{}"), createHash("sha256").update("{}").digest("hex")];
+  const command = { id: "0".repeat(32), method: "POST", path: "/api/memos", sha256, index: 0, count: 1, chunk };
+  return { "X-Tarkel-Command": btoa(JSON.stringify(command)) };
+}
+
+test.each<[string, string, () => RequestInit]>([
+  ["a sign-out", "/logout", () => ({ method: "POST" })],
+  ["a picture from the share sheet", "/share-receiver", () => ({ method: "POST", body: new FormData() })],
+  ["a write that travels as a read", "/api/cdn-command", () => ({ headers: packet() })],
+])("%s is confirmed once the disk has it", async (_what, path, init) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const ask = async () => {
+    const { headers: more, ...rest } = init();
+    const options: RequestInit = { ...rest, headers: { ...headers, ...more }, redirect: "manual" };
+    const answer = await fetch(`http://127.0.0.1:${port}${path}`, options);
+    return [answer.status, await answer.text()];
+  };
+  save = () => Promise.reject(new Error("no space left"));
+  expect(await ask()).toEqual([503, expect.stringContaining("Повтори позже")]);
+  save = async () => undefined;
+  expect(await ask()).toEqual([expect.toSatisfy((status) => status < 400), expect.anything()]);
 });
 
 test("a full disk takes neither the old password nor the sign-in of whoever sets a new one", async () => {

@@ -79,21 +79,28 @@ async function store(data: Data, { method, url }: Request): Promise<void> {
  */
 async function onceStored(data: Data, request: Request, ask: () => Promise<Response>): Promise<Response> {
   const { pathname } = new URL(request.url);
-  // The site's own forms answer with a page, and so store by themselves.
+  // The site's own forms answer a failure with a page, and so store by themselves.
   const isSite = !/^\/(api|auth)\//.test(pathname);
   let answer: Response | undefined;
   try {
     if (data.isBehind() && !isSite) await store(data, request);
     answer = await ask();
-    const isRead = ["GET", "HEAD"].includes(request.method) && !answer.headers.has("Set-Cookie");
+    const isRead =
+      ["GET", "HEAD"].includes(request.method) &&
+      !answer.headers.has("Set-Cookie") &&
+      !request.headers.has("X-Tarkel-Command");
+    // Whoever has signed out or shared a picture is sent on.
+    const confirms = isSite ? answer.status === 303 : !isRead || data.isBehind();
     if (isRead || isSite) data.saveSoon();
-    if (!isSite && (!isRead || data.isBehind()) && answer.status < 400) await store(data, request);
+    if (confirms && answer.status < 400) await store(data, request);
     return answer;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
+    const { message, status } = error;
+    if (isSite) return new Response(message, { status, headers: { "Content-Type": "text/plain; charset=utf-8" } });
     // With a new password the memory knows the device by its new cookie only.
     const headers = answer?.headers.getSetCookie().map((cookie): [string, string] => ["Set-Cookie", cookie]);
-    return Response.json({ ok: false, error: error.message }, { status: error.status, headers });
+    return Response.json({ ok: false, error: message }, { status, headers });
   }
 }
 

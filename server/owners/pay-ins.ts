@@ -6,7 +6,7 @@ import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readChoice, readMonth, readText, readWhole } from "../ground/fields";
-import { fileFacts, fileResponse, storeFile } from "../ground/files";
+import { fileFacts, fileResponse, storeFile, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
@@ -40,6 +40,15 @@ function demandExpectedPaid({ world, input }: Call, partner: string, month: stri
   if (input.expectedPaid === undefined || input.expectedPaid === paidTo(partner, month, payInsOf(world))) return;
   const refusal = "Этому партнёру за месяц уже записали другую выплату — проверь сумму и повтори";
   throw new Refusal(409, refusal, { code: "PAYOUTS_CHANGED" });
+}
+
+/** A payment has one receipt: the next one takes its place. The same file is the repeat of a lost answer. */
+function demandSeenReceipt({ input }: Call, { receipt }: PayIn, { sha256 }: Upload): void {
+  const { expectedReceipt: seen } = input;
+  if (seen === undefined || !receipt || seen === receipt.id || sha256 === receipt.sha256) return;
+  throw new Refusal(409, "К этой выплате уже прикрепили другой чек. Сверь его, прежде чем заменить", {
+    code: "RECEIPT_CHANGED",
+  });
 }
 
 export const payInRoutes = [
@@ -113,6 +122,7 @@ export const payInRoutes = [
     prepare: readReceipt,
     apply(call, { record }, upload) {
       demandNotVoided(record);
+      demandSeenReceipt(call, record, upload);
       const receipt = storeFile(call.world, upload);
       trail.changed(call, record, { action: "dir_settlement.receipt" }, () => Object.assign(record, { receipt }));
       return { ok: true };

@@ -1,6 +1,8 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "К этой выплате уже прикрепили другой чек.": ["Another receipt is already attached to this payment.", "Да гэтай выплаты ўжо прымацавалі іншы чэк.", "Бұл төлемге басқа чек тіркеліп қойған."],
+  "Сверь его, прежде чем заменить": ["Check it before you replace it", "Звер яго, перш чым замяніць", "Ауыстырмас бұрын оны тексер"],
   "Запись тем временем исправили.": ["The record has been corrected meanwhile.", "Запіс тым часам выправілі.", "Жазба осы уақытта түзетілді."],
   "Сверь её и повтори.": ["Check it and try again.", "Звер яго і паўтары.", "Тексеріп, қайтала."],
   "Такая запись уже есть": ["There is such a record already", "Такі запіс ужо ёсць", "Мұндай жазба бар"],

@@ -173,11 +173,25 @@ function dayOfShift({ world, input }: Call): Day {
   return dayById(world, input.id, SHIFT_NOT_FOUND);
 }
 
-/** A check may arrive while the reason is still being written, and would be voided with the shift unseen. */
-function demandSeenTakings(day: Day, { fields: { revenue } }: Shift, { expected_revenue: seen }: Body): void {
-  if (seen === undefined || seen === revenue) return;
-  const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
-  throw new Refusal(409, message, { code: "WORK_SHIFT_TAKINGS_CHANGED" });
+/**
+ * While the reason is still being written a check or a bonus may arrive, and would be voided with the shift unseen, or a
+ * colleague puts somebody else into the place of whoever has not come.
+ */
+function demandAsSeen(day: Day, { fields }: Shift, seen: Body): void {
+  const { revenue, bonus, employee_name: name } = fields;
+  const refuse = (message: string, code: string) => {
+    throw new Refusal(409, message, { code });
+  };
+  if (name && Array.isArray(seen.expected_names) && !seen.expected_names.includes(name))
+    refuse(`На этом выходе теперь ${name}. Проверь выход и удали снова`, "WORK_SHIFT_PERSON_CHANGED");
+  if ((seen.expected_revenue ?? revenue) !== revenue) {
+    const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
+    refuse(message, "WORK_SHIFT_TAKINGS_CHANGED");
+  }
+  if ((seen.expected_bonus ?? bonus) !== bonus) {
+    const message = `Бонус выхода тем временем изменился: сейчас ${money(day, bonus)}. Проверь выход и удали снова`;
+    refuse(message, "WORK_SHIFT_BONUS_CHANGED");
+  }
 }
 
 /** `demandRemovable` refuses what this way of cancelling may not remove. */
@@ -188,7 +202,7 @@ function cancel(call: Call, day: Day, demandRemovable: (day: Day, shift: Shift, 
     demandOpen(day);
     const reason = readReason(input.reason);
     demandRemovable(day, shift, input);
-    demandSeenTakings(day, shift, input);
+    demandAsSeen(day, shift, input);
     cancelShift(call, day, shift, reason);
   }
   return { ok: true, revision: day.revision } as const;

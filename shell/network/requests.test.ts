@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { readJsonSafe } from "../../lib/net/api";
-import { fetchRetry, fetchWithTimeout } from "./requests";
+import { withRetries } from "../../lib/net/request";
+import { fetchWithTimeout } from "./requests";
 
 afterEach(() => vi.useRealTimers());
 
@@ -22,7 +23,7 @@ it.each([
   vi.useFakeTimers({ now: 0 });
   const sentAt: number[] = [];
   vi.stubGlobal("fetch", async () => new Response(null, { status: statuses[sentAt.push(Date.now()) - 1] }));
-  const outcome = fetchRetry(new Request("/api/x", { method })).then(
+  const outcome = withRetries(fetch, new Request("/api/x", { method }), undefined, 3).then(
     ({ status }) => status,
     ({ message }) => message,
   );

@@ -1,4 +1,4 @@
-import { describeRequest, withinLimit, withRetries } from "../../lib/net/request";
+import { describeRequest, withinLimit } from "../../lib/net/request";
 
 export function fetchWithTimeout(
   input: RequestInfo | URL,
@@ -6,10 +6,6 @@ export function fetchWithTimeout(
   limitMs: number,
 ): Promise<Response> {
   return withinLimit(limitMs, describeRequest(input, init).signal, (signal) => fetch(input, { ...init, signal }));
-}
-
-export function fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries = 3): Promise<Response> {
-  return withRetries((...request) => fetch(...request), input, init, tries);
 }
 
 export function fetchScoped(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {

@@ -5,8 +5,8 @@ import { planAt } from "../../server/day-plan/plan.fixture";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
-import { type SharedForm, type SharedForms, testSharedForms } from "./colleague";
-import { at, PATIENTLY, press, pressUntil, ready } from "./hands";
+import { type SharedForm, type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
+import { at, explain, PATIENTLY, press, pressUntil, ready } from "./hands";
 
 const NAME = "Глеб Орлов";
 
@@ -14,6 +14,10 @@ function shiftIn({ world }: InProcessServer) {
   const shifts = world.cities[0] ? dayOf(world.cities[0], TEST_DATE).shifts : [];
   return shifts.find((shift) => shift.fields.employee_name === NAME && !shift.cancelled);
 }
+
+const replaced = ({ world }: InProcessServer) =>
+  world.cities[0] &&
+  dayOf(world.cities[0], TEST_DATE).shifts.find((shift) => shift.fields.bonus === 500 && !shift.cancelled);
 
 const change = (fields: object) => (server: InProcessServer) =>
   server.api("owner").post("/api/work-day/shift", { ...about(server), ...fields });
@@ -116,3 +120,27 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+const INSTEAD = "Вера Зимина";
+
+const ABSENT = {
+  open: CARD.open,
+  ask: () => press(".beta-row.open [data-delete-row]"),
+  agree: () => explain("Не вышел"),
+  held: (server: InProcessServer) => replaced(server)?.fields.bonus,
+  theirs: 500,
+};
+
+testSharedDeletions({
+  "the shift of somebody who has not come": {
+    ...ABSENT,
+    // The colleague who came instead, in the place of the first.
+    change: change({ employee_name: INSTEAD, employee_id: "", bonus: 500 }),
+    said: RegExp(`На этом выходе теперь ${INSTEAD}`),
+  },
+  "the shift of somebody who is given a bonus": {
+    ...ABSENT,
+    change: change({ bonus: 500 }),
+    said: /Бонус выхода тем временем изменился: сейчас 500/,
+  },
+});

@@ -1,17 +1,20 @@
 // Records of money that several managers correct: expenses, products, shares.
-import { vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { DirectorPartner } from "../../contracts/director";
 import { globals } from "../../lib/globals";
+import { readBase64 } from "../../lib/screen/files/content";
+import { chooseInto } from "../../lib/screen/files/intake";
 import { catalogueOf } from "../../server/addon-products/records";
 import { directorExpensesOf, ownersOf, payInsOf } from "../../server/director/records";
 import { expenseRecord, expensesOf } from "../../server/expenses/records";
+import { seededPicture } from "../../server/galleries/seed/pictures";
 import { cityByCode } from "../../server/ground/rights";
-import type { InProcessServer } from "../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { ruleOf } from "../../server/penalties/rule";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { agree, at, PATIENTLY, press, pressTab, type } from "./hands";
+import { agree, at, PATIENTLY, press, pressTab, ready, type } from "./hands";
 
 const TODAY = "2026-07-16";
 const CITY = "severogorsk";
@@ -21,6 +24,7 @@ const colleague = (server: InProcessServer) => server.api("owner");
 /** The owner is the colleague here. */
 const theirs = (text: string) => RegExp(`Виктор Астахов, сегодня [\\d:]+: ${text}`);
 
+const PAY_IN = { partner: "owner", month: "2026-07", paid: 5000, mode: "add" };
 const EXPENSE = { city: CITY, kind: "expense" };
 const expenseOf = (server: InProcessServer) => expensesOf(cityOf(server)).find(({ id }) => id === "returned");
 const correctExpense = (change: object) => (server: InProcessServer) =>
@@ -158,8 +162,7 @@ const FORMS: SharedForms = {
   },
   "a pay-in of an owner": {
     async open(server) {
-      const payIn = { partner: "owner", month: "2026-07", paid: 5000, mode: "add" };
-      await colleague(server).post("/api/dir-settlement", payIn);
+      await colleague(server).post("/api/dir-settlement", PAY_IN);
       const mounted = await openOwners(server);
       await press(`[data-dir-payment-id="${payInsOf(server.world).at(-1)?.id}"] [data-dirb-settle-edit]`);
       return mounted;
@@ -215,3 +218,27 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+test("two people attach a receipt to one payment of an owner, and the second sees the first before replacing it", async () => {
+  const server = startInProcess();
+  await colleague(server).post("/api/dir-settlement", PAY_IN);
+  const payIn = payInsOf(server.world).at(-1) ?? expect.unreachable();
+  const mounted = await openOwners(server);
+  const picture = (place: number) =>
+    new File([seededPicture(place).content], `чек ${place}.png`, { type: "image/png" });
+
+  async function attach(place: number): Promise<void> {
+    await press(`[data-dirb-settle-history-receipt="${payIn.id}"]`);
+    const chooser = await vi.waitUntil(() => at<HTMLInputElement>("body > input[type=file]"), PATIENTLY);
+    chooseInto(chooser, [picture(place)]);
+  }
+
+  const theirReceipt = { id: payIn.id, name: "чек 0.png", dataBase64: await readBase64(picture(0)) };
+  expect((await colleague(server).post("/api/dir-settlement-receipt", theirReceipt)).status).toBe(200);
+  await attach(1);
+  await expect.poll(() => mounted.toasts.join(), PATIENTLY).toContain("К этой выплате уже прикрепили другой чек");
+  expect(payIn.receipt?.name).toBe("чек 0.png");
+  await ready(`[data-dirb-settle-history-receipt="${payIn.id}"][aria-label="Заменить чек"]`);
+  await attach(1);
+  await expect.poll(() => payIn.receipt?.name, PATIENTLY).toBe("чек 1.png");
+});

@@ -7,8 +7,8 @@ import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
-import { type SharedForms, testSharedForms } from "./colleague";
-import { at, PATIENTLY, press, tap, textOf, type } from "./hands";
+import { type SharedDeletion, type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
+import { agree, at, PATIENTLY, press, tap, textOf, type } from "./hands";
 
 /** The first city's candidates change through the outbox, the third's directly. */
 const [CITY, DIRECT] = ["severogorsk", "kedrovsk"];
@@ -243,3 +243,27 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+const agreedLead = (city: string): SharedDeletion => {
+  let id = "";
+  return {
+    async open(server) {
+      const mounted = await mountScreen("leads", "owner", { server, city });
+      id = (await leadIn(server, city))?.id ?? "";
+      await tap(`[data-lb-toggle="${id}"]`);
+      return mounted;
+    },
+    ask: () => tap(`[data-lead-id="${id}"][data-lead-action=delete]`),
+    change: (server) =>
+      colleague(server).post(`/api/leads/${id}/status`, { city, status: "callback", callback_at: "2026-07-17T12:00" }),
+    agree,
+    said: /Карточка уже изменена коллегой/,
+    async held(server) {
+      const { body } = await colleague(server).get<{ leads: LeadRecord[] }>(`/api/leads?city=${city}`);
+      return body.leads.find((each) => each.id === id)?.status;
+    },
+    theirs: "callback",
+  };
+};
+
+testSharedDeletions({ "a lead who has just been promised a call": agreedLead(CITY) });

@@ -6,24 +6,25 @@ import { globals } from "../../lib/globals";
 import type { InProcessServer } from "../../server/in-process";
 import { activeFormula, FIRST_FORMULA } from "../../server/rating/formula";
 import { mountScreen } from "../support/mount-screen";
-import { type SharedForms, testSharedForms } from "./colleague";
+import { type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
 import { explain, PATIENTLY, press, pressTab } from "./hands";
 
 const TODAY = "2026-07-16";
 const NAME = "Тимур Садыков";
+const MISSING = "Глеб Орлов";
 const colleague = (server: InProcessServer) => server.api("owner");
 
 async function dayOf(server: InProcessServer): Promise<WorkDayReply> {
   return (await colleague(server).get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TODAY}`)).body;
 }
 
-async function shiftIn(server: InProcessServer) {
+async function shiftIn(server: InProcessServer, name = NAME) {
   const { shifts } = await dayOf(server);
-  return shifts.find(({ employee_name }) => employee_name === NAME);
+  return shifts.find(({ employee_name }) => employee_name === name);
 }
 
-const changeShift = (fields: object) => async (server: InProcessServer) => {
-  const { id, client_key, revision } = (await shiftIn(server)) ?? {};
+const changeShift = (fields: object, name?: string) => async (server: InProcessServer) => {
+  const { id, client_key, revision } = (await shiftIn(server, name)) ?? {};
   const { day } = await dayOf(server);
   const body = { business_day_id: day.id, id, client_key, expected_revision: revision, ...fields };
   return colleague(server).post("/api/work-day/shift", body);
@@ -56,15 +57,17 @@ const changeRate = (level: string, rate: number) => async (server: InProcessServ
 const changeFormula = (change: object) => (server: InProcessServer) =>
   colleague(server).post("/api/ratings/rules", { ...FIRST_FORMULA, ...change });
 
+const openShift = (name: string) => async (server: InProcessServer) => {
+  const mounted = await openWorkday(server);
+  const rows = () => [...document.querySelectorAll(".region-editor")];
+  const row = await vi.waitUntil(() => rows().find(({ textContent }) => textContent?.includes(name)), PATIENTLY);
+  row.querySelector<HTMLElement>(".region-editor-head")?.click();
+  return mounted;
+};
+
 const FORMS: SharedForms = {
   "the region's shift": {
-    async open(server) {
-      const mounted = await openWorkday(server);
-      const rows = () => [...document.querySelectorAll(".region-editor")];
-      const row = await vi.waitUntil(() => rows().find(({ textContent }) => textContent?.includes(NAME)), PATIENTLY);
-      row.querySelector<HTMLElement>(".region-editor-head")?.click();
-      return mounted;
-    },
+    open: openShift(NAME),
     field: ".region-shift-form [name=revenue]",
     mine: { text: "81 000", held: 81_000 },
     save: () => press(".region-shift-form [type=submit]"),
@@ -133,3 +136,15 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+testSharedDeletions({
+  "the region's shift of somebody who has not come": {
+    open: openShift(MISSING),
+    ask: () => press(".region-editor:has(.region-shift-form) [data-reg-shift-delete]"),
+    change: changeShift({ employee_name: "Вера Зимина", employee_id: "", bonus: 500 }, MISSING),
+    agree: () => explain("Не вышел"),
+    said: /На этом выходе теперь Вера Зимина/,
+    held: async (server) => (await dayOf(server)).shifts.find(({ bonus }) => bonus === 500)?.bonus,
+    theirs: 500,
+  },
+});

@@ -9,10 +9,11 @@ import type { OnboardingChecklist } from "../../contracts/onboarding";
 import type { CityChatsReply } from "../../contracts/rates";
 import type { ShiftTemplate, ShiftTemplatesReply } from "../../contracts/shifts";
 import { globals } from "../../lib/globals";
+import { grantsOf } from "../../server/access/grants";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedForms } from "./colleague";
-import { agree, press, pressTab, ready, tap } from "./hands";
+import { agree, choose, press, pressTab, ready, tap } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
 
@@ -121,7 +122,32 @@ async function openOnboarding(server: InProcessServer) {
   return mounted;
 }
 
+const lent = (server: InProcessServer, city: string) =>
+  grantsOf(server.world).all.find((grant) => grant.source === "person" && grant.city.code === city)?.expiresOn;
+
+const lend = (city: string) => (server: InProcessServer) => {
+  const targetRef = `a:${server.account("manager").accountId}`;
+  return server.api("owner").post("/api/access-delegations", { targetRef, city, expiresOn: "2026-07-25" });
+};
+
 const FORMS: SharedForms = {
+  "the last day of a city that somebody gets for a while": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await pressTab("#usersTabBtn");
+      await press("#accessDelegationOpen");
+      await choose("#accessDelegationForm [name=targetRef]", "Ольга Громова");
+      await choose("#accessDelegationForm [name=city]", "aksai");
+      return mounted;
+    },
+    field: "#accessDelegationForm [name=expiresOn]",
+    mine: { text: "2026-07-20", held: "2026-07-20" },
+    save: () => press("#accessDelegationForm [type=submit]"),
+    held: (server) => [lent(server, "aksai"), lent(server, "kedrovsk")],
+    same: { change: lend("aksai"), held: "2026-07-25", shown: /Этот город уже дан до 25 июля · Виктор Астахов/ },
+    other: { change: lend("kedrovsk"), held: "2026-07-25" },
+    gone: "what nobody has yet cannot be taken away",
+  },
   "the office's rent": {
     async open(server) {
       const mounted = await mountScreen("settings", "owner", { server });

@@ -129,6 +129,42 @@ async function losesItsRecord(form: SharedForm): Promise<void> {
   expect(valueIn(form.field)).toBe(form.mine.text);
 }
 
+/** A deletion that asks first, and a colleague who changes the record while the question stands. */
+export interface SharedDeletion {
+  open(server: InProcessServer): Promise<Mounted>;
+  /** Up to the question. */
+  ask(): Promise<unknown>;
+  change(server: InProcessServer): unknown;
+  agree(): Promise<unknown>;
+  /** What the person is told. */
+  said: RegExp;
+  /** What the colleague has stored; nothing once the record is gone. */
+  held(server: InProcessServer): unknown;
+  theirs: unknown;
+}
+
+/** It stays, and goes with the next press: by then it is the colleague's version that the person sees. */
+async function deletesAnother(row: SharedDeletion): Promise<void> {
+  const server = startInProcess();
+  const mounted = await row.open(server);
+  await row.ask();
+  await row.change(server);
+  expect(await row.held(server)).toEqual(row.theirs);
+  await row.agree();
+  await expect.poll(() => saidBy(mounted), PATIENTLY).toMatch(row.said);
+  expect(await row.held(server)).toEqual(row.theirs);
+  await mounted.reload();
+  await row.ask();
+  await row.agree();
+  await expect.poll(() => row.held(server), PATIENTLY).toBeUndefined();
+}
+
+export function testSharedDeletions(rows: Readonly<Record<string, SharedDeletion>>): void {
+  test.each(Object.entries(rows))("%s: a colleague changes it while its deletion is asked about", (_name, row) =>
+    deletesAnother(row),
+  );
+}
+
 export function testSharedForms(forms: SharedForms): void {
   const rows = Object.entries(forms);
   test.each(rows)("%s: a colleague changes the same field", (_name, form) => meetsSameField(form));

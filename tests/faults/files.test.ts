@@ -1,6 +1,8 @@
 // The writes that carry a file.
-import { expect } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { commands } from "vitest/browser";
 import { globals } from "../../lib/globals";
+import { ASSIGNEES } from "../../lib/screen/task-assignees";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { chatOf } from "../../server/chat/chat";
 import { directorExpensesOf } from "../../server/director/records";
@@ -9,6 +11,7 @@ import { seededPicture } from "../../server/galleries/seed/pictures";
 import { galleriesOf } from "../../server/galleries/store";
 import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
+import { recordHistory } from "../../server/history/seed";
 import type { InProcessServer } from "../../server/in-process";
 import { modelPhotosOf } from "../../server/inventory/models";
 import { problemReports } from "../../server/problem-reports/routes";
@@ -24,17 +27,37 @@ const GALLERY = "Мария и Олег";
 const NAME = "снимок.png";
 const PROVED_TASK = "Снять витрину после монтажа";
 
+/** What is not ready when the button is pressed has to arrive all the same. */
+const PHOTO_MS = 2000;
+
+/** Forms into which a row below has put a picture. */
+const tried = new Set<string>();
+
+const formAt = (place: Element) => (place.closest("form") ?? place.closest("dialog")?.querySelector("form"))?.id;
+
+beforeAll(() => {
+  const note = ({ target }: Event) => target instanceof Element && tried.add(formAt(target) ?? "");
+  for (const type of ["drop", "paste", "change"]) document.addEventListener(type, note, { capture: true });
+});
+
+beforeEach(() => {
+  const { toBlob } = HTMLCanvasElement.prototype;
+  vi.spyOn(HTMLCanvasElement.prototype, "toBlob").mockImplementation(function (this: HTMLCanvasElement, done, ...how) {
+    toBlob.call(this, (blob) => setTimeout(done, PHOTO_MS, blob), ...how);
+  });
+});
+
 const cityOf = ({ world }: InProcessServer) => cityByCode(world, CITY);
 const screen = (name: string, login: string) => (server: InProcessServer) => mountScreen(name, login, { server });
 
-function picture(): File {
-  const { content } = seededPicture(0);
+function picture(place = 0): File {
+  const { content } = seededPicture(place);
   return new File([content], NAME, { type: "image/png" });
 }
 
-async function drop(place: string, file = picture()): Promise<void> {
+async function drop(place: string, ...files: File[]): Promise<void> {
   const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(file);
+  for (const file of files.length ? files : [picture()]) dataTransfer.items.add(file);
   (await ready(place)).dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
 }
 
@@ -53,6 +76,11 @@ async function pick(input: string): Promise<void> {
   field.files = files.files;
   field.dispatchEvent(new Event("change", { bubbles: true }));
 }
+
+const taskWithFiles =
+  (named: string) =>
+  ({ world }: InProcessServer) =>
+    tasksOf(world).flatMap(({ title, files }) => (title === named ? [files.length] : []));
 
 const dropReceipt = () => drop("#receiptsDialog[open] [data-receipts-add]:not(:disabled)");
 const retryReceipts = () => press("[data-receipts-retry]");
@@ -165,7 +193,6 @@ testMoneyWrites({
       await press("[data-integrity-toggle]");
       await press("[data-integrity-resolve]");
       await pick("dialog[open] .danger-action-proof input");
-      await shows(".danger-proof-name", NAME);
       await explain("Сверено с кассой");
     },
     held: ({ world }) => auditLog(world).filter(({ action }) => action === "audit_review.resolve").length,
@@ -181,7 +208,6 @@ testMoneyWrites({
       await press('[data-emp-id="101"] [data-team-action=edit]');
       await ready("#employeeSubmit");
       await paste("#employeeDialog[open]");
-      await ready('#empAvaPreview img[src^="data:"]');
       await press("#employeeSubmit");
     },
     again: () => press("#employeeSubmit"),
@@ -250,7 +276,6 @@ testMoneyWrites({
       await press("#postsNewBtn");
       await type("#postTitle", "Закат");
       await drop("#postDialog");
-      await ready("#postShots img");
       await press("#postSubmitBtn");
     },
     held: listed(
@@ -304,6 +329,23 @@ testMoneyWrites({
     once: 1,
     unanswered: "repeats",
   },
+  "the photo of one's own account": {
+    route: "POST /api/profile",
+    login: "manager",
+    async open(server) {
+      const mounted = await mountScreen("settings", "manager", { server });
+      await ready("#profileForm [type=submit]");
+      return mounted;
+    },
+    async make() {
+      await paste("#profileForm");
+      await press("#profileForm [type=submit]");
+    },
+    again: () => press("#profileForm [type=submit]"),
+    held: (server) => Boolean(server.account("manager").avatar),
+    once: true,
+    unanswered: "repeats",
+  },
   "a problem's screenshot": {
     route: "POST /api/my/bug-report",
     login: "manager",
@@ -315,7 +357,6 @@ testMoneyWrites({
     async make() {
       await type("#bugReportText", "Упал отчёт");
       await paste("#bugReportDialog[open]");
-      await ready("#bugReportShots img");
       await press("#bugReportSubmit");
     },
     again: () => press("#bugReportSubmit"),
@@ -357,22 +398,58 @@ testMoneyWrites({
       at("[data-tsk-asg-search]")?.focus();
       await press("[data-tsk-asg]");
       await drop("#taskDialog");
-      await ready("#taskAttachChips li");
       await press("#taskDialog [type=submit]");
     },
-    held: listed(
-      "manager",
-      "/api/tasks",
-      ({ tasks = [] }) => tasks.filter(({ title }) => title === "Заменить вывеску").length,
-    ),
+    held: taskWithFiles("Заменить вывеску"),
+    once: [1],
+    unanswered: "waits",
+    addsUp: true,
+  },
+  "a new task of a start without a network": {
+    route: "POST /api/tasks",
+    login: "manager",
+    async open(server) {
+      const mounted = await mountScreen("tasks.offline-task", "manager", { server });
+      const { profile } = mounted.host.state;
+      await mounted.host.transport.request(ASSIGNEES);
+      await vi.waitUntil(() => globalThis.TarkelOfflineReads?.getSaved(ASSIGNEES));
+      if (profile) await globals.openOfflineTask?.({ profile, city: CITY });
+      return mounted;
+    },
+    async make() {
+      await ready("#offlineTaskSubmit");
+      await type("#offlineTaskForm [name=title]", "Без сети");
+      await type("#offlineTaskForm [name=due_date]", "2026-08-01");
+      await press("#offlineTaskForm [name=assignees]");
+      await drop("#offlineTaskDialog");
+      await press("#offlineTaskSubmit");
+    },
+    held: taskWithFiles("Без сети"),
+    once: [1],
+    unanswered: "waits",
+    addsUp: true,
+  },
+  "the picture for which a change is closed": {
+    route: "POST /api/audit-review/resolve",
+    login: "owner",
+    before: recordHistory,
+    async open(server) {
+      const mounted = await mountScreen("history", "owner", { server });
+      await press("[data-history-open]");
+      await ready("[data-history-review]");
+      return mounted;
+    },
+    async make() {
+      await press("[data-history-review]");
+      await type("#auditReviewReason", "По снимку");
+      await drop("#auditReviewDialog[open]");
+      await press("#auditReviewSubmit");
+    },
+    held: ({ world }) => auditLog(world).filter((event) => JSON.stringify(event).includes("По снимку")).length,
     once: 1,
     unanswered: "waits",
     addsUp: true,
   },
-});
-
-// Last, for the cabinet takes the managers' frame out of the page.
-testMoneyWrites({
   "the proof of a task": {
     route: "POST /api/tasks/photo",
     login: "photographer",
@@ -384,8 +461,7 @@ testMoneyWrites({
     async make() {
       await press('.tsk-card:has([title="Нужно фото-подтверждение"]) [data-tsk-toggle]');
       await press("[data-tsk-act=submit]");
-      await drop("#taskSubmitDialog[open]");
-      await ready("#taskShots img");
+      await drop("#taskSubmitDialog[open]", picture(), picture(1));
       await press("#taskSubmitBtn");
       await expect.poll(() => at("#taskSubmitDialog[open]"), PATIENTLY).toBeNull();
     },
@@ -393,10 +469,31 @@ testMoneyWrites({
       const task = tasksOf(world).find(({ title }) => title === PROVED_TASK);
       return [task?.status, task?.files.length];
     },
-    once: ["review", 1],
+    once: ["review", 2],
     unanswered: "waits",
     addsUp: true,
   },
+});
+
+/** Dropped on it, or through a chooser of its own. */
+function takesPictures(form: HTMLFormElement): boolean {
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(picture());
+  const isTaken = !form.dispatchEvent(new DragEvent("dragover", { dataTransfer, bubbles: true, cancelable: true }));
+  return isTaken || form.querySelector("[type=file]:is(:not([accept]), [accept*=image])") !== null;
+}
+
+test("each form that takes pictures is tried with one that is not ready when the button is pressed", async () => {
+  const { host } = await mountScreen("home", "owner");
+  const { entries } = await commands.testPage();
+  await Promise.all(entries.map(({ id, markup }) => markup.includes("<form") && host.load(id)));
+  const taking = [...document.forms].filter(takesPictures).map(({ id }) => id);
+  expect(taking.length).toBeGreaterThan(5);
+  expect(taking.filter((id) => !tried.has(id))).toEqual([]);
+});
+
+// Last, for the cabinet takes the managers' frame out of the page.
+testMoneyWrites({
   "a gallery's photo": {
     route: "POST /api/my/galleries/:id/photos",
     login: "photographer",

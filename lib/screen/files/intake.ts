@@ -10,6 +10,7 @@ import type { Host } from "../../../contracts/host";
 import { namedScreenshots, pastedPictures, TEXT_FIELD } from "../../dom/clipboard";
 import { closest, isRendered } from "../../dom/dom";
 import { MODAL_DIALOG } from "../../dom/modal-dialog";
+import { holdForm } from "./making";
 
 export interface FileLimits {
   /** Media types, or families such as "image/*". Without it any file is taken. */
@@ -60,7 +61,7 @@ export function chooseFiles({ types, count }: FileLimits = {}, within: Element =
 
 export interface IntakeOptions {
   limits: FileLimits;
-  /** `place` is the matching element that the files were meant for, or the root. */
+  /** `place` is the matching element that the files were meant for, or the root. Its form is not saved before this is done. */
   take(files: File[], place: HTMLElement): unknown;
   /** A selector, where each cell or card takes files of its own. A paste goes to the one last pointed at. */
   places?: string;
@@ -89,7 +90,7 @@ export function bindFileIntake(
 
   function offer(files: readonly File[], place = root): void {
     const { taken, problems } = sortFiles(files, limits);
-    if (taken.length) take(taken, place);
+    if (taken.length) holdForm(place, take(taken, place));
     // After `take`, whose own toast would replace this one.
     if (problems.length) host.toast(problems.join(" · "), "error");
   }

@@ -158,6 +158,23 @@ test("a voice note goes out once with the text, however often it is pressed and 
   expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("");
 });
 
+test("a text that is still being typed while a voice note is uploaded stays whole in the composer", async () => {
+  const { server } = await openTeamRoom();
+  await plugMicrophone();
+  await record();
+  await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
+  const before = await messagesOf(server);
+  const held = server.switches.hold(UPLOAD);
+  find("[data-act=send]").click();
+  await held.hit;
+  await userEvent.fill(find("[data-compose-text]"), "Завтра в десять");
+  held.off();
+  await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
+  const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
+  expect(added).toMatchObject([{ body: "", attachments: [{}] }]);
+  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("Завтра в десять");
+});
+
 test("a recording that the end of the chat cuts off waits for its speaker", async () => {
   const { chat } = await openTeamRoom();
   await plugMicrophone();

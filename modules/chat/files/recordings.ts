@@ -205,7 +205,9 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     if (signal.aborted) return;
     const { attachment } = recording;
     const files = [...draft.uploads.filter((file) => file.id !== attachment.id), attachment];
-    if (!queue.send({ ...place, ...draft, uploads: files })) throw new Error(NO_SPACE);
+    // Whoever has gone on typing during the upload has half a text in the composer: it stays there, whole.
+    const text = drafts.of(place).body === draft.body ? {} : { body: "", mentions: [] };
+    if (!queue.send({ ...place, ...draft, ...text, uploads: files })) throw new Error(NO_SPACE);
     clearDraft(place, signatureOf(draft), files);
     forget(recording);
   }

@@ -27,12 +27,14 @@ interface ReceiptUpload {
   file: File;
   /** An expense has many receipts, so each needs a key against repeats. A payment's one is simply replaced. */
   clientKey?: string;
+  /** The one that the person has seen there, or the empty text. */
+  expectedReceipt?: string;
   isSameActor(): boolean;
 }
 
 /** Rejects with a text for the person. */
 export async function dirReceiptUpload(finance: Finance, upload: ReceiptUpload): Promise<Reply> {
-  const { path, id, file, clientKey, isSameActor } = upload;
+  const { path, id, file, clientKey, expectedReceipt, isSameActor } = upload;
   const dataBase64 = await readBase64(file).catch((cause) => {
     throw new Error("Не удалось прочитать чек", { cause });
   });
@@ -46,7 +48,7 @@ export async function dirReceiptUpload(finance: Finance, upload: ReceiptUpload):
   // Nothing would send it again.
   const sending = new AbortController();
   askBeforeUnload({ state: finance.host.state, signal: sending.signal }, () => true);
-  const body = { id, name: file.name, type: file.type, dataBase64, clientKey };
+  const body = { id, name: file.name, type: file.type, dataBase64, clientKey, expectedReceipt };
   const outcome = await attach.send({ path, body, fileBytes: file.size });
   sending.abort();
   if (isFailed(outcome)) throw new Error(outcome.message);

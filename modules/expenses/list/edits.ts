@@ -3,10 +3,11 @@ import type { DangerDecision } from "../../../contracts/dialogs";
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { closest } from "../../../lib/dom/dom";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { textBeforeTyping } from "../../../lib/dom/typed-text";
 import { canonCategory } from "../../../lib/domain/expenses";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import type { Field } from "../../../lib/screen/form-fields";
+import { type Field, isField } from "../../../lib/screen/form-fields";
 import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
 import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
@@ -179,6 +180,13 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     setTimeout(() => signal.aborted || book.repaint(), REPAINT_AFTER_LEAVING_MS);
   }
 
+  /** Until its field is left, also for another window, only the page has it. */
+  function isBeingTyped(): boolean {
+    const { activeElement: field } = document;
+    if (!field?.matches("[data-edit]") || !isField(field)) return false;
+    return ![undefined, field.value].includes(textBeforeTyping(field));
+  }
+
   function onKey(event: KeyboardEvent): void {
     const field = closest(event, "input[data-edit]");
     if (!field || event.key !== "Enter" || event.isComposing) return;
@@ -190,7 +198,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   page.addEventListener("focusin", onEnter, { signal });
   page.addEventListener("focusout", onLeave, { signal });
   page.addEventListener("keydown", onKey, { signal });
-  askBeforeUnload(host, () => halfTyped?.isConnected === true);
+  askBeforeUnload(host, isBeingTyped);
 
   return { draftOf: (id: string) => drafts.get(id), isSaving: () => drafts.size > 0 };
 }

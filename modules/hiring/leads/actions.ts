@@ -24,6 +24,8 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   /** The lead whose select is open, as it was then: a read may bring a colleague's status before anything is chosen. */
   let opened: LeadRecord | undefined;
   const mark = createMarks(host, "lead", leadWith);
+  /** By lead, whether the status chosen last was taken, until that is known. */
+  const underWay = new Map<string, Promise<boolean>>();
 
   /** Asked before any request: the server's 403 would erase what this device has saved. */
   function mayWrite(): boolean {
@@ -39,8 +41,10 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     if (callbackAt === null) return;
     const fields = statusFields(status, callbackAt);
     const { sending, taken } = mark(lead, fields, (card) => writes.setLeadStatus(card, status, callbackAt));
+    underWay.set(lead.id, taken);
     reportWrite(host, await sending, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
     if ((await taken) && opened?.id === lead.id) opened = leadWith(lead.id);
+    if (underWay.get(lead.id) === taken) underWay.delete(lead.id);
   }
 
   function noteOpened({ target }: Event): void {
@@ -61,8 +65,10 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
 
   async function remove(lead: LeadRecord): Promise<void> {
     if (isHiringOnly(host.state.profile) || !mayWrite()) return;
-    if (await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))
-      reportWrite(host, await writes.deleteLead(lead));
+    if (!(await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))) return;
+    // What one has chosen oneself a moment ago is no colleague's change.
+    const seen = ((await underWay.get(lead.id)) && leadWith(lead.id)) || lead;
+    reportWrite(host, await writes.deleteLead(seen));
   }
 
   function handleLeadAction(action: string, { dataset }: HTMLElement): unknown {

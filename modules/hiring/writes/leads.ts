@@ -80,12 +80,15 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
   }
 
   function deleteLead(lead: LeadRecord): Promise<Outcome> {
-    return direct({ path: pathOf("lead", lead), method: "DELETE" }, lead, "lead-deleted", ["leads"]);
+    const { name, phone, telegram, comment, chatUrl, status, callbackAt } = lead;
+    const before = { name, phone, telegram, comment, chatUrl, status, callbackAt };
+    return direct({ path: pathOf("lead", lead), method: "DELETE", body: { before } }, lead, "lead-deleted", ["leads"]);
   }
 
   /** Those that the person was asked about. An accepted reply has `deleted`. */
   async function clearLeads(city: string, shown: readonly LeadRecord[]): Promise<Outcome> {
-    const body = { ids: shown.map(({ id }) => id) };
+    const before = Object.fromEntries(shown.map(({ id, status, callbackAt }) => [id, { status, callbackAt }]));
+    const body = { ids: shown.map(({ id }) => id), before };
     const outcome = await send({ path: withQuery("/api/leads/clear", { city }), method: "DELETE", body });
     if (outcome.kind === "accepted")
       await changed({ city, action: "leads-cleared", resources: ["leads", "candidates"] });

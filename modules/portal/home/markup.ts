@@ -12,6 +12,7 @@ import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
+import { quickChecksHtml } from "../quick-sums";
 import { personalPlanHtml } from "../today/personal-plan";
 import { type BoardAction, buildAttention, type Home, type Signal, type Status, statusMeta } from "./model";
 import "./home.css";
@@ -104,9 +105,7 @@ function dockHtml(wanted: MainButton, hasQuickAmounts: boolean): Html {
     ${
       hasQuickAmounts &&
       html`<div class="portal-quick" role="group" aria-label="Быстрый чек">
-        <button class="btn" type="button" data-check-add="500">+500</button>
-        <button class="btn" type="button" data-check-add="1000">+1 000</button>
-        <button class="btn" type="button" data-check-add aria-label="Другая сумма">${icon("plus")}</button>
+        ${quickChecksHtml()}
       </div>`
     }
     <button class="btn btn-main btn-lg btn-block" type="button"${marksHtml(marksOf(main.action))}>${icon(main.icon)}${main.actionLabel}</button>

@@ -192,7 +192,7 @@ export function buildAttention(home: Home, { isOnline, now }: { isOnline: boolea
         tone: "warn",
         icon: "camera",
         title: "Не указана камера",
-        text: "Заполни снаряжение в обычной версии или попроси руководителя",
+        text: "Выключи «Пульт смены» в профиле и заполни снаряжение или попроси руководителя",
       },
     tasks.length > 0 && {
       tone: overdue ? "bad" : "warn",

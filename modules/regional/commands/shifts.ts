@@ -78,16 +78,16 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   async function remove(key: string, button: HTMLElement): Promise<void> {
     const listed = shifts.find(key);
     if (!listed) return;
-    const { id, revenue } = listed.shift;
+    const { id, revenue, bonus, employee_name: name } = listed.shift;
     if (id) {
       const decision = await host.danger({
-        title: "Удалить выход?",
+        title: name ? `Удалить выход «${name}»?` : "Удалить выход?",
         detail: "Выход исчезнет из рабочего дня. Причина и снимок выхода сохранятся в истории и Центре расхождений.",
         okText: "Удалить выход",
       });
       if (!decision) return;
       const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
-      const body = { ...decision, expected_revenue: revenue };
+      const body = { ...decision, expected_revenue: revenue, expected_bonus: bonus, expected_names: [name] };
       if (!report(host, await write({ path, body, control: button }), "Выход удалён")) return;
     }
     shifts.remove(key);

@@ -223,7 +223,7 @@ test("a saved shift is deleted with a reason, and one that was never saved witho
   expect(server.switches.requests({ method: "POST", path: /work-day/ })).toHaveLength(0);
 
   openShift("Вера Зимина").row.querySelector<HTMLElement>("[data-reg-shift-delete]")?.click();
-  await giveReason("Удалить выход?");
+  await giveReason("Удалить выход «Вера Зимина»?");
   await expect.poll(() => toasts.at(-1)).toBe("Выход удалён");
   expect(textOf("[data-reg-workday-city=severogorsk] .region-archive")).toMatch(/Вера Зимина.*Двойной чек/);
 });

@@ -6,6 +6,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
+import { holdForm } from "../../../lib/screen/files/making";
 import { shrinkPicture } from "../../../lib/screen/files/picture";
 import { createForm } from "../../../lib/screen/form";
 import { fieldOf } from "../../../lib/screen/form-fields";
@@ -106,7 +107,7 @@ export function createPersonalForm(host: Host) {
     },
   });
 
-  avatarInput.addEventListener("change", takeChosenPhoto);
+  avatarInput.addEventListener("change", () => holdForm(form, takeChosenPhoto()));
   bindPastedPictures(host, profileDialog, { take: (pictures) => chooseInto(avatarInput, pictures) });
   avatarPickButton.addEventListener("click", () => avatarInput.click());
   avatarRemoveButton.addEventListener("click", removeAvatar);

@@ -16,11 +16,16 @@ const MOST_FILES = 10;
 const TYPES = "image/* .pdf .doc .docx .xls .xlsx .ppt .pptx .zip .txt .csv .mp4 .mov .heic".split(" ");
 export const PICKER: FileLimits = { types: [TYPES, ""] };
 
-export const shrinkForTask = (file: File) => shrinkPicture(file, { side: 1600, quality: 0.85 });
-
 /** A file that is chosen again, or sent again after a failure, is the same upload. */
 const prepared = new WeakMap<File, Promise<File>>();
 const keys = new WeakMap<File, string>();
+
+export async function shrinkForTask(file: File): Promise<File> {
+  const photo = await shrinkPicture(file, { side: 1600, quality: 0.85 });
+  // Made smaller a second time it would take as long again, and only blur.
+  prepared.set(photo, Promise.resolve(photo));
+  return photo;
+}
 
 /** A picture that this browser cannot read goes as it is: the server judges it. */
 export function prepare(file: File): Promise<File> {

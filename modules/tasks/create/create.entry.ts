@@ -250,13 +250,13 @@ export default defineEntry({
 
     async function addFiles(chosen: readonly File[]): Promise<void> {
       try {
-        await drafts.changeFiles(await withNewFiles(chosen));
+        await drafts.changeFiles(withNewFiles(chosen));
       } catch (error) {
         host.toast(errorMessage(error, "Не удалось сохранить вложения"), "error");
       }
     }
 
-    bindFileIntake(host, elements.taskDialog, { limits: {}, take: addFiles });
+    bindFileIntake(host, elements.taskDialog, { limits: {}, take: addFiles, isAllowed: () => !isSending() });
     bindActions(host, elements.taskDialog, {
       click: {
         "tsk-prio"(chosen) {

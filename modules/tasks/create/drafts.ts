@@ -4,6 +4,7 @@ import { paint, paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
+import { holdForm } from "../../../lib/screen/files/making";
 import type { TaskDraft } from "./body";
 import "./drafts.css";
 import { offerDraft } from "../../../lib/screen/offered-draft";
@@ -36,6 +37,8 @@ interface TaskDraftOptions {
   /** Why no other draft may be chosen now, or the empty text. */
   refusal?(): string;
 }
+
+type FileChange = (files: readonly File[]) => readonly File[];
 
 interface Opening {
   city: string;
@@ -189,18 +192,22 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   }
 
   /** Stored before it shows. Rejects with the text for the person, and then nothing has changed. */
-  function changeFiles(change: (files: readonly File[]) => readonly File[]): Promise<void> {
+  function changeFiles(given: FileChange | Promise<FileChange>): Promise<void> {
     const own = opening;
     const { key } = own ?? {};
     const changing = line.then(async () => {
-      if (!own || !key || !isCurrent(own) || own.key !== key || options.isSending()) return;
+      const change = await given;
+      if (!own?.holds() || !key || own.key !== key) return;
       const next = change(own.files);
       await storedFiles(key, next);
-      if (!isCurrent(own) || own.key !== key) return;
+      if (own.key !== key) return;
       own.files = next;
+      // Closed meanwhile, the form finds them with its draft.
+      if (!isCurrent(own)) return;
       options.filesChanged();
       void store(own);
     });
+    holdForm(form, changing);
     line = changing.catch(() => {});
     return changing;
   }

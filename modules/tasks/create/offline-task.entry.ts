@@ -204,7 +204,7 @@ export default defineEntry({
 
     async function addFiles(chosen: readonly File[]): Promise<void> {
       try {
-        await drafts.changeFiles(await withNewFiles(chosen));
+        await drafts.changeFiles(withNewFiles(chosen));
         say(`Сохранено вложений: ${drafts.files.length}`);
       } catch (error) {
         say(errorMessage(error, "Не удалось сохранить вложения"));
@@ -214,7 +214,7 @@ export default defineEntry({
     bindFileIntake(host, elements.offlineTaskDialog, {
       limits: {},
       take: addFiles,
-      isAllowed: () => dialog.subject?.stage !== "ended",
+      isAllowed: () => dialog.subject?.stage !== "ended" && !dialog.isSending(),
     });
     bindActions(host, elements.offlineTaskDialog, {
       click: {

@@ -153,6 +153,7 @@ export default defineEntry({
     const intake = bindFileIntake(host, elements.taskSubmitDialog, {
       limits: { types: [["image/*"], "Подходят только фото"] },
       take: tskAddShots,
+      isAllowed: () => !dialog.isSending(),
     });
     bindActions(host, elements.taskSubmitDialog, {
       click: {

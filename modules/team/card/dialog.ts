@@ -15,6 +15,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
+import { holdForm } from "../../../lib/screen/files/making";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldsOf } from "../../../lib/screen/form-fields";
@@ -30,6 +31,7 @@ import { findCard, readCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
+import { missingLoginText, signInHtml } from "./sign-in";
 
 /** One opening of the dialog. */
 interface Opening extends Standing {
@@ -83,11 +85,13 @@ export function createEmployeeDialog(host: Host) {
     empAvaInput: "input",
     empOpenAnalyticsBtn: "button",
     empRevokeAccessBtn: "button",
+    employeeSignIn: "element",
   });
   const sections = createSections(host, elements.employeeSections);
   const saveEmployee = createSaver(host);
   // A kept key would have a later press, after the access was opened again, taken for a repeat.
   const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
+  const openAccess = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
   const photos = createPhotoSender(host, (lost) => {
     // The next save then sends it again.
     if (present?.queuedPicture === lost) present.queuedPicture = "";
@@ -113,7 +117,10 @@ export function createEmployeeDialog(host: Host) {
     patch(elements.empAvaPreview, avatarHtml({ name, photo: picture || photoOf(card), size: "lg" }));
     elements.employeeFields.disabled = !mayEditTeam(host);
     elements.employeeSubmit.hidden = !mayEditTeam(host);
-    elements.empRevokeAccessBtn.hidden = !id || !mayEditTeam(host);
+    const signIn = id ? signInHtml(host, card) : undefined;
+    elements.employeeSignIn.hidden = !signIn;
+    patch(elements.employeeSignIn, signIn ?? html``);
+    elements.empRevokeAccessBtn.hidden = !id || !mayEditTeam(host) || signIn !== undefined;
     elements.empOpenAnalyticsBtn.hidden = !id || !globals.canSeeAnalytics();
   }
 
@@ -304,8 +311,10 @@ export function createEmployeeDialog(host: Host) {
 
   async function finish(opening: Opening, { key, reply }: Accepted): Promise<void> {
     const id = asText(asRecord(reply.employee).id) || opening.id;
+    const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
     if (isComplete) tellDone(host, key, opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED);
+    if (!opening.id && signIn?.state === "none") host.toast(missingLoginText(host, signIn), "info");
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
@@ -357,18 +366,41 @@ export function createEmployeeDialog(host: Host) {
     await rosterChanged();
   }
 
+  async function reopenAccess(_value: string, control: HTMLElement): Promise<void> {
+    const opening = present;
+    if (!opening) return;
+    const { id, city } = opening;
+    const path = `/api/employees/${encodeURIComponent(id)}/open-access`;
+    const outcome = await openAccess.send({ path, body: { city, id }, control });
+    if (!report(host, outcome, "Вход открыт")) return;
+    opening.card = { ...opening.card, sign_in: { state: "open", by: [] } };
+    if (opening === present) paintCard(opening);
+    await rosterChanged();
+  }
+
+  function giveLogin(): void {
+    if (dialog.isDirty()) host.toast("Сначала сохрани карточку", "warn");
+    else if (present) {
+      const { id, city } = present;
+      dialog.close();
+      void globals.openTeamAccessCity(city, { section: "access", employeeId: id });
+    }
+  }
+
   bindActions(host, root, {
     click: {
+      "employee-login": giveLogin,
+      "employee-open-access": reopenAccess,
       "employee-photo": () => elements.empAvaInput.click(),
       "employee-revoke": revokeEmployeeAccess,
       "employee-analytics": () => present && globals.openEmployeeAnalytics(present.card, { city: present.city }),
     },
     change: {
-      async "employee-photo-file"() {
+      "employee-photo-file"() {
         const [file] = elements.empAvaInput.files ?? [];
         // Otherwise choosing the same file again would be no change.
         elements.empAvaInput.value = "";
-        if (file) await choosePhoto(file);
+        if (file) holdForm(root, choosePhoto(file));
       },
     },
   });

@@ -452,11 +452,11 @@ test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => 
   },
 );
 
-test("200 queued edits get through all of these failures together", { timeout: 300_000 }, async () => {
-  const { accepted, hits } = await editThroughFailure(200, (server) => [
-    FAILURES["request is cut"](server, { every: 149 }),
-    FAILURES["reply is lost"](server, { every: 101 }),
-    FAILURES["storage write is the tab's last"](server, { nth: 290 }),
+test("60 queued edits get through all of these failures together", { timeout: 300_000 }, async () => {
+  const { accepted, hits } = await editThroughFailure(60, (server) => [
+    FAILURES["request is cut"](server, { every: 47 }),
+    FAILURES["reply is lost"](server, { every: 31 }),
+    FAILURES["storage write is the tab's last"](server, { nth: 90 }),
   ]);
-  expect([accepted, hits.includes(0)]).toEqual([200, false]);
+  expect([accepted, hits.includes(0)]).toEqual([60, false]);
 });

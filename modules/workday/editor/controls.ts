@@ -2,6 +2,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
 import { isControl } from "../../../lib/dom/patch-fields";
 import type { WorkdayContext } from "../context";
+import { stopsOf } from "../route-stops";
 import { clampTime24, formatTime24Live, isImpossibleTime } from "../row-codec/time-text";
 
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -33,8 +34,8 @@ export function showInCard(card: HTMLElement | null, field: keyof WorkdayRow, va
 }
 
 function heldValue({ row, control }: FieldEdit): unknown {
-  const { field = "", routeField, routeIndex } = control.dataset;
-  const point = row.routePoints[Number(routeIndex)];
+  const { field = "", routeField, routeStop } = control.dataset;
+  const point = stopsOf(row).find(({ id }) => id === routeStop)?.point;
   return routeField ? point?.[routeField === "time" ? "starts_at" : "location_name"] : Reflect.get(row, field);
 }
 

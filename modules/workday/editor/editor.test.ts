@@ -1,20 +1,32 @@
 import { describe, expect, test, vi } from "vitest";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
+import { TEST_DATE } from "../../../server/in-process";
+import { stopsOf } from "../route-stops";
 import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Page, startEvening } from "../workday.fixture";
 
 const ANNA = "Анна Ветрова";
+const CITY = "severogorsk";
+/** By a finger or a mouse. */
+const POINTED = { bubbles: true, detail: 1 };
 const FIRST_DAY = "Софья Лунина";
 
 /** Sends one event from a control of the given markup inside the row's card, and gives the control back. */
-async function fire(page: Page, name: string, type: string, markup: string): Promise<Element | null> {
+async function fire(
+  page: Page,
+  name: string,
+  type: string,
+  markup: string,
+  event = new Event(type, { bubbles: true }),
+): Promise<Element | null> {
   const card = Object.assign(document.createElement("div"), { innerHTML: markup });
   card.dataset.rowId = page.row(name).id;
   await new Promise((resolve) => {
     const handle = type === "click" ? page.screen.handleRouteAction : page.screen.handleTableInput;
-    card.addEventListener(type, (event) => resolve(handle(event)));
-    card.firstElementChild?.dispatchEvent(new Event(type, { bubbles: true }));
+    card.addEventListener(type, (heard) => resolve(handle(heard)));
+    card.firstElementChild?.dispatchEvent(event);
   });
   return card.firstElementChild;
 }
@@ -186,6 +198,20 @@ test("a trainee's half-typed name outlives a merge and is saved on leaving the f
   expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Егор Лапин", trainee_employee_id: trainer?.id }]);
 });
 
+test("a trainee whom a colleague names while another name is being typed is not replaced unasked", async () => {
+  const { open, server, shiftsOf } = startEvening();
+  const page = await open();
+  await page.type(FIRST_DAY, "trainee", "Егор Л", ["input"]);
+  const [shift] = await shiftsOf(FIRST_DAY);
+  const body = { city: CITY, date: TEST_DATE, id: shift?.id, trainee_name: "Вера Зимина" };
+  expect((await server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
+  await page.merge();
+  await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
+  await page.flush();
+  expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Вера Зимина" }]);
+  expect(hasConflict(page.row(FIRST_DAY))).toBe(true);
+});
+
 test("a referral is sent only with its referrer, never for oneself, and ends with the first-day level", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const page = await open();
@@ -215,17 +241,70 @@ test("a referral is sent only with its referrer, never for oneself, and ends wit
 test("a route goes out only when each of its at most two points is filled in", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const page = await open();
+  const stop = (place: number) => stopsOf(page.row(ANNA))[place]?.id;
   const fill = (field: string, value: string) =>
-    fire(page, ANNA, "change", `<input data-route-field="${field}" data-route-index="0" value="${value}">`);
+    fire(page, ANNA, "change", `<input data-route-field="${field}" data-route-stop="${stop(0)}" value="${value}">`);
   for (let press = 0; press < 3; press++) await fire(page, ANNA, "click", "<button data-route-add></button>");
   await fill("location", "Причал");
   await fill("time", "1730");
   await clock.pass(5000);
   expect([page.line.writes(), page.seen.toasts]).toEqual([[], ["В одном выходе можно указать максимум три точки."]]);
 
-  await fire(page, ANNA, "click", '<button data-route-remove="1"></button>');
+  await fire(page, ANNA, "click", `<button data-route-remove="${stop(1)}"></button>`);
   await page.flush();
   expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [{ location_name: "Причал", starts_at: "17:30" }] }]);
+});
+
+const PIER = { location_name: "Причал", starts_at: "17:30" };
+const PARK = { location_name: "Парк", starts_at: "19:00" };
+
+async function onRoute() {
+  const evening = startEvening();
+  const setRoute = async (route_points: object[]) => {
+    const [shift] = await evening.shiftsOf(ANNA);
+    const body = { city: CITY, date: TEST_DATE, id: shift?.id, route_points };
+    expect((await evening.server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
+  };
+  await setRoute([PIER, PARK]);
+  const page = await evening.open();
+  return { ...evening, page, setRoute, stops: stopsOf(page.row(ANNA)).map(({ id }) => id) };
+}
+
+test("a time that is typed for a point goes to no other one when a colleague removes a point", async () => {
+  const { page, setRoute, stops, shiftsOf } = await onRoute();
+  const type = (stop: string | undefined, time: string) =>
+    fire(page, ANNA, "change", `<input data-route-field="time" data-route-stop="${stop}" value="${time}">`);
+  await setRoute([PARK]);
+  await page.merge();
+  await type(stops[0], "1800");
+  expect([page.row(ANNA).routePoints, page.seen.toasts]).toEqual([
+    [PARK],
+    ["Этой точки в маршруте уже нет: коллега убрал её"],
+  ]);
+  await type(stops[1], "2000");
+  await page.flush();
+  expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [{ ...PARK, starts_at: "20:00" }] }]);
+});
+
+test("a point that a colleague removes while a time is being typed does not come back unasked", async () => {
+  const { page, setRoute, stops, shiftsOf } = await onRoute();
+  const type = (event: string, time: string) =>
+    fire(page, ANNA, event, `<input data-route-field="time" data-route-stop="${stops[1]}" value="${time}">`);
+  await type("input", "2");
+  await setRoute([PARK]);
+  await page.merge();
+  await type("change", "2000");
+  await page.flush();
+  expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [PARK] }]);
+  expect(hasConflict(page.row(ANNA))).toBe(true);
+});
+
+test("a point's ✕ that is pressed once more does not remove the next one", async () => {
+  const { page, stops } = await onRoute();
+  const press = (stop: string | undefined) =>
+    fire(page, ANNA, "click", `<button data-route-remove="${stop}"></button>`, new MouseEvent("click", POINTED));
+  for (const stop of stops) await press(stop);
+  expect(page.row(ANNA).routePoints).toEqual([PARK]);
 });
 
 test("leaving a field that only regroups the same amount is no edit", async () => {

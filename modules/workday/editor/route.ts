@@ -1,17 +1,17 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
+import { MEANT_MS, showNotTaken } from "../../../lib/dom/not-taken";
 import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
+import { stopsOf } from "../route-stops";
 import { cardAndRow, type FieldEdit, tidyTime } from "./controls";
 import type { EditSteps } from "./edit-steps";
 
-function blankPoint() {
-  return { location_name: "", starts_at: "" };
-}
-
 /** The points to which a shift moves during the day. A route is sent only when every point is filled in. */
 export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
+  let removedAt = Number.NEGATIVE_INFINITY;
+
   function noteChange(row: WorkdayRow): void {
     row._routeDraftDirty = true;
     steps.keepOnDevice();
@@ -20,11 +20,11 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
 
   function editRoutePoint(edit: FieldEdit): void {
     const { row, control } = edit;
-    const index = Number(control.dataset.routeIndex);
-    if (!Number.isInteger(index) || index < 0 || index >= MAX_ROUTE_MOVES) return;
-    while (row.routePoints.length < index) row.routePoints.push(blankPoint());
-    const point = row.routePoints[index] ?? blankPoint();
-    row.routePoints[index] = point;
+    const point = stopsOf(row).find(({ id }) => id === control.dataset.routeStop)?.point;
+    if (!point) {
+      if (edit.committed) context.host.toast("Этой точки в маршруте уже нет: коллега убрал её", "warn");
+      return;
+    }
     const isTime = control.dataset.routeField === "time";
     point[isTime ? "starts_at" : "location_name"] = isTime ? tidyTime(context, edit) : control.value;
     noteChange(row);
@@ -32,24 +32,23 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
   }
 
   function addPoint(row: WorkdayRow): void {
-    const index = row.routePoints.length;
-    if (index >= MAX_ROUTE_MOVES) {
+    if (row.routePoints.length >= MAX_ROUTE_MOVES) {
       context.host.toast("В одном выходе можно указать максимум три точки.", "info");
       return;
     }
-    row.routePoints.push(blankPoint());
+    row.routePoints.push({ location_name: "", starts_at: "" });
     noteChange(row);
     render(context);
     const mayWrite = steps.captureEditorWrite();
-    const field = `#betaList [data-row-id="${CSS.escape(row.id)}"] [data-route-field="location"][data-route-index="${index}"]`;
+    const field = `#betaList [data-row-id="${CSS.escape(row.id)}"] [data-route-field="location"][data-route-stop="${stopsOf(row).at(-1)?.id}"]`;
     context.setTimer(() => {
       if (mayWrite()) document.querySelector<HTMLElement>(field)?.focus({ preventScroll: true });
     }, 0);
   }
 
-  function removePoint(row: WorkdayRow, index: number): void {
-    if (!row.routePoints[index]) return;
-    row.routePoints.splice(index, 1);
+  function removePoint(row: WorkdayRow, id: string): void {
+    row.routePoints = stopsOf(row).flatMap((stop) => (stop.id === id ? [] : stop.point));
+    removedAt = performance.now();
     noteChange(row);
     render(context);
   }
@@ -65,8 +64,12 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
       return true;
     }
     context.demandWriteRight();
+    const { detail } = event as UIEvent;
+    // Under the hand stands the next point's button by now. A key's click has no place.
+    const isOneTooMany = detail > 1 || (detail > 0 && performance.now() - removedAt < MEANT_MS);
     if (button.hasAttribute("data-route-add")) addPoint(row);
-    else removePoint(row, Number(button.dataset.routeRemove));
+    else if (isOneTooMany) showNotTaken(button);
+    else removePoint(row, button.dataset.routeRemove ?? "");
     return true;
   }
 

@@ -1,8 +1,9 @@
 import type { Html } from "../../../contracts/html";
-import type { RoutePoint, WorkdayRow } from "../../../contracts/workday";
+import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
+import { type Stop, stopsOf } from "../route-stops";
 import { mayEdit } from "../write-right";
 
 export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
@@ -18,25 +19,25 @@ export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
   )}</span>`;
 }
 
-function stopHtml(point: RoutePoint, index: number): Html {
+function stopHtml({ id, point }: Stop, index: number): Html {
   const locked = !mayEdit();
-  return html`<li class="route-stop" data-key="stop-${index}">
-    <input class="input route-time" type="text" data-key="time" data-route-field="time" data-route-index="${index}"
+  return html`<li class="route-stop" data-key="stop-${id}">
+    <input class="input route-time" type="text" data-key="time" data-route-field="time" data-route-stop="${id}"
       data-time24 inputmode="numeric" maxlength="5" autocomplete="off" value="${point.starts_at}" placeholder="чч:мм"
       aria-label="Время смены точки ${index + 1}" ${locked && "disabled"}>
-    <input class="input" type="text" data-key="place" data-route-field="location" data-route-index="${index}"
+    <input class="input" type="text" data-key="place" data-route-field="location" data-route-stop="${id}"
       list="pointNamesList" autocomplete="off" value="${point.location_name}" placeholder="Новая точка"
       aria-label="Новая точка ${index + 1}" ${locked && "disabled"}>
     ${
       !locked &&
-      html`<button class="btn btn-quiet btn-sm btn-icon" type="button" data-route-remove="${index}" data-requires-write
+      html`<button class="btn btn-quiet btn-sm btn-icon" type="button" data-route-remove="${id}" data-requires-write
         aria-label="Удалить смену точки">${icon("x")}</button>`
     }
   </li>`;
 }
 
 export function routeTimelineHtml(row: WorkdayRow): Html {
-  const moves = row.routePoints.slice(0, MAX_ROUTE_MOVES);
+  const moves = stopsOf(row).slice(0, MAX_ROUTE_MOVES);
   const place = row.location.trim();
   return html`<div class="route-editor" role="group" aria-label="Маршрут выхода">
     <h5>Маршрут · ${moves.length + 1}/3</h5>

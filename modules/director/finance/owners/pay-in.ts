@@ -66,7 +66,8 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     const [{ file }, id, paid] = [sent, asNumber(found ?? reply.auditId), roubles(asNumber(reply.paid, total))];
     let failure = "";
     try {
-      if (file) await dirReceiptUpload(finance, { path: "/api/dir-settlement-receipt", id, file, isSameActor });
+      const path = "/api/dir-settlement-receipt";
+      if (file) await dirReceiptUpload(finance, { path, id, file, expectedReceipt: "", isSameActor });
     } catch (error) {
       failure = errorMessage(error, "Чек не загрузился");
     }

@@ -95,19 +95,22 @@ export function createPaymentCorrection(finance: Finance) {
   async function dirbPickHistoryReceipt(id: string, button: HTMLElement): Promise<void> {
     if (isLocked(id)) return host.toast("Чеки отменённой записи доступны только для просмотра", "error");
     const [isSameActor, isSameMonth] = [finance.captureActor(), finance.captureMonth()];
+    const { receipt, receiptId } = finance.payment(id) ?? {};
     const [file] = await dirReceiptChoose(finance);
     if (!file) return;
     if (!isSameMonth() || isLocked(id)) return host.toast(RECORD_STALE, "error");
     button.ariaBusy = "true";
     try {
-      await dirReceiptUpload(finance, { path: "/api/dir-settlement-receipt", id: Number(id), file, isSameActor });
+      const expectedReceipt = receipt ? receiptId : "";
+      const path = "/api/dir-settlement-receipt";
+      await dirReceiptUpload(finance, { path, id: Number(id), file, expectedReceipt, isSameActor });
       if (!isSameActor()) return;
       host.toast("Чек к выплате прикреплён", "success");
-      // The whole month: a history that is newer than the summary would not be admitted beside it.
-      await finance.reread();
     } catch (error) {
       if (isSameActor()) host.toast(errorMessage(error, "Чек не загрузился"), "error");
     } finally {
+      // The whole month: a history that is newer than the summary would not be admitted beside it.
+      if (isSameActor()) await finance.reread();
       button.ariaBusy = null;
     }
   }
