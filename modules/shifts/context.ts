@@ -16,7 +16,7 @@ export interface Board {
   /** The city's directory; empty until it has arrived. */
   roster(): readonly EmployeeRosterEntry[];
   reload(): Promise<boolean>;
-  /** Answers whether the week of that Monday has been read. */
+  /** Answers whether the week of that Monday is on screen, also from the device. */
   showWeek(monday: string): Promise<boolean>;
   repaint(): void;
 }

@@ -1,16 +1,21 @@
 // The week on screen: which view draws it, the selection, and what a press on a chip or a free place does.
 import type { Html } from "../../contracts/html";
+import type { RevealTarget } from "../../contracts/screen";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { findElements } from "../../lib/dom/elements";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { isIsoDate } from "../../lib/domain/dates";
 import { datesOfWeek } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createLongList } from "../../lib/screen/long-list";
 import type { Presentation } from "../../lib/screen/look/presentation";
+import { revealRow } from "../../lib/screen/reveal";
 import { readStored, writeStored } from "../../lib/storage";
 import type { Board, WeekView } from "./context";
 import { createSlotCommands } from "./slot-commands";
@@ -131,6 +136,20 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     else host.toast("Этой заявки уже нет");
   }
 
+  /** The day in its own week, and the editor of the booking if it still stands there. */
+  async function reveal({ id, date }: RevealTarget): Promise<boolean> {
+    const day = asText(date);
+    if (!isIsoDate(day)) return false;
+    const monday = mondayOf(day);
+    if (monday !== board.week()?.monday && !(await board.showWeek(monday))) return false;
+    // A week that has just been drawn scrolls to its beginning first.
+    await nextPaint();
+    revealRow(elements.shiftGrid.querySelector(`.shift-day[data-key="${day}"]`));
+    const slot = board.slotById(asText(id));
+    if (slot) openEditor(slot.slot_date, slot.slot_time, slot.id);
+    return true;
+  }
+
   function paint(monday: string): void {
     const week = `${host.city.code()}|${monday}`;
     if (week !== shownWeek) lines.restart();
@@ -191,6 +210,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
 
   return {
     paint,
+    reveal,
     /** Another week, city or screen is coming: nothing that pointed at this one stays. */
     reset(): void {
       selected = undefined;

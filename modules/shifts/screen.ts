@@ -59,7 +59,10 @@ export default defineScreen({
       },
       roster: () => (state.empDirCity === host.city.code() ? state.empDir : NOBODY),
       reload: () => read.reload(),
-      showWeek: setShiftWeek,
+      async showWeek(week) {
+        await setShiftWeek(week);
+        return read.data?.monday === week;
+      },
       repaint,
     };
     const editor = createSlotEditor(board);
@@ -146,6 +149,7 @@ export default defineScreen({
       reloadsEveryMs: 15_000,
       liveCity: host.city.code,
       selection: monday,
+      reveal: grid.reveal,
       edits: ".shiftboard-page",
       close() {
         stay = undefined;

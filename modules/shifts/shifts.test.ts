@@ -89,6 +89,20 @@ test("a booking is completed from the roster, checked, saved once however often 
   expect(sunday()).toEqual([]);
 });
 
+test("«Открыть» of a booking that waits leads from another week to its day, also without a network", async () => {
+  const { setOnline } = await mountScreen("shifts", "manager");
+  await click("#shiftNextWeek");
+  await until(() => all(`[data-sfb-day="${NEXT_WEEK}"]`).length);
+  await click("[data-week-now]");
+  await until(() => all(`[data-sfb-day="${SUNDAY}"]`).length);
+  setOnline(false);
+  await book("Гость");
+  await click("#shiftNextWeek");
+  await until(() => all(`[data-sfb-day="${NEXT_WEEK}"]`).length);
+  await click("#shiftQueue [data-queue-open]");
+  await until(() => all(`.is-revealed[data-sfb-day="${SUNDAY}"]`).length);
+});
+
 test("the directory's number follows the name in a booking, and a typed one stays", async () => {
   const server = startInProcess();
   const slot = firstSlot(server);

@@ -23,6 +23,7 @@ const SCREENS: readonly [RegExp, string, string?][] = [
   [/^\/api\/checks\/([^/]+)/, "today", "check"],
   [/^\/api\/leads(?:\/([^/]+))?/, "leads", "lead"],
   [/^\/api\/interviews(?:\/([^/]+))?/, "interviews", "interview"],
+  [/^\/api\/shift-slots/, "shifts", "booking"],
   [/^\/api\/shift-/, "shifts"],
   [/^\/api\/employees/, "team", "employee"],
   [/^\/api\/expenses(?:\/([^/]+))?/, "finance", "expense"],
@@ -63,7 +64,8 @@ function placeOf({ path, body }: OutboxEntry): Place | undefined {
 }
 
 function dayOf({ body }: OutboxEntry): string {
-  const date = asText(body.date ?? body.business_date ?? asRecord(body.expectedCurrent).date);
+  const current = asRecord(body.expectedCurrent);
+  const date = asText(body.date ?? body.business_date ?? body.slot_date ?? current.date ?? current.slot_date);
   return isIsoDate(date) ? date : "";
 }
 
@@ -83,6 +85,8 @@ export function openerOf(host: Host, entry: OutboxEntry): (() => unknown) | unde
   const place = placeOf(entry);
   if (!place) return undefined;
   const { route, kind, id } = place;
-  const record: RevealTarget | undefined = kind && id ? { kind, id, isEdited: true } : undefined;
+  // The day of a new booking has its place on the board before the booking has an id.
+  const record: RevealTarget | undefined =
+    kind && (id || kind === "booking") ? { kind, id, isEdited: true } : undefined;
   return () => openRecord(host, { route, city, date: dayOf(entry), record, isDeleted: false });
 }
