@@ -69,7 +69,7 @@ test("a city abroad is opened from nothing, hires its first photographer, and cl
     await page.locator("#addEmployeeButton").click();
     const card = page.locator("#employeeDialog");
     await card.locator("[name=full_name]").fill(NAME);
-    await card.getByLabel("Уровень").selectOption("Н");
+    await card.getByLabel("Уровень").selectOption("N");
     await button(page, "Сохранить").click();
     await expect(page.locator("main")).toContainText(NAME);
   });
