@@ -175,7 +175,8 @@ export interface SecurityOffline {
   intent(action?: SecurityAction, clear?: boolean, details?: { vkUserId?: unknown }): Promise<SecurityIntent | null>;
   pendingIntent(action?: SecurityAction): Promise<SecurityIntent | null>;
   forget(whose?: { actorRef?: string; all?: boolean }): Promise<void>;
-  open(): Promise<boolean>;
+  /** With an employee's id it begins with their login and password. */
+  open(employeeId?: string): Promise<boolean>;
 }
 
 declare global {

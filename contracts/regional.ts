@@ -95,6 +95,9 @@ export interface RegionalShipmentMark {
   amount: number;
   sent: boolean;
   receipt: ReceiptCollection | null;
+  /** What was sent, where that is another sum by now. */
+  sentAmount?: number;
+  currencyCode?: string;
 }
 
 /** A day's payout to the regional manager or to the regional director, whoever of the two is looked at. */

@@ -5,6 +5,8 @@ export interface TeamAccessIntent {
   personPrincipal?: string;
   /** Whoever has no access to the city yet: their card opens, so that it can be given. */
   login?: string;
+  /** A photographer who is to get a login. */
+  employeeId?: string;
 }
 
 export interface TeamAccessContext {

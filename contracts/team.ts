@@ -31,6 +31,12 @@ export interface EmployeeBaseline {
   rows: EmployeeFields & { id: string };
 }
 
+/** Whether somebody can sign in. `by` names who could give them a login, while they have none. */
+export interface SignIn {
+  state: "none" | "open" | "closed";
+  by: string[];
+}
+
 /** An entry of GET `/api/employees`. The directory's projection lacks only the optional members. */
 export interface RosterEmployee extends EmployeeFields {
   id: string;
@@ -39,6 +45,7 @@ export interface RosterEmployee extends EmployeeFields {
   first_shift_date?: string;
   has_avatar: boolean;
   avatar_version: number;
+  sign_in?: SignIn;
   _offlineCurrent: unknown;
   /** This month's, over closed days' shifts that have both times. */
   rub_per_hour?: number | null;

@@ -170,7 +170,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await button(page, "Пришёл").last().click();
     await button(page, "Оформить сотрудника").last().click();
     const card = page.locator("dialog[open]");
-    await card.getByLabel("Уровень").selectOption("Н");
+    await card.getByLabel("Уровень").selectOption("N");
     await card.getByRole("textbox", { name: "Дата найма" }).last().fill("02.07.2026");
     await card.getByRole("button", { name: "Сохранить" }).click();
     await expect(page.getByText("В команде")).toBeVisible();

@@ -37,6 +37,11 @@ export function nameKey(name: string | null | undefined): string {
   return (name ?? "").trim().replace(/\s+/g, " ").toLowerCase().replaceAll("ё", "е");
 }
 
+/** Whether a first name or a surname alone may mean that person. */
+export function isCalled(fullName: string, name: string): boolean {
+  return nameKey(fullName).split(" ").includes(nameKey(name));
+}
+
 /** The words by which a name is matched loosely. The server splits names by the same rule. */
 export function nameTokens(name: string | null | undefined): Set<string> {
   const words = nameKey(name).split(" ");

@@ -1,7 +1,7 @@
 // A city's employees, and whom a typed name, Telegram handle or phone means.
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import { asNumber, asText } from "../parse";
-import { nameKey } from "./checks";
+import { isCalled, nameKey } from "./checks";
 
 type Roster = readonly EmployeeRosterEntry[];
 
@@ -55,9 +55,7 @@ export function employeeById(roster: Roster, id: string | number | null | undefi
 
 /** Whom a first name or a surname alone may mean. */
 export function employeesCalled(roster: Roster, name: string): EmployeeRosterEntry[] {
-  return roster.filter(
-    (employee) => isWorking(employee) && nameKey(employee.full_name).split(" ").includes(nameKey(name)),
-  );
+  return roster.filter((employee) => isWorking(employee) && isCalled(employee.full_name, name));
 }
 
 export function employeeByName(roster: Roster, name: string | null | undefined): EmployeeRosterEntry | null {

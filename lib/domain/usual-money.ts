@@ -1,3 +1,5 @@
+import { MAX_AMOUNT } from "./money";
+
 /** Units of a currency that buy about what one rouble does. What the network counts in roubles starts with them abroad. */
 const UNITS_PER_ROUBLE: Readonly<Record<string, number>> = {
   AMD: 5,
@@ -15,6 +17,16 @@ const UNITS_PER_ROUBLE: Readonly<Record<string, number>> = {
 
 export function unitsPerRouble(currency: string): number {
   return UNITS_PER_ROUBLE[currency] ?? 1;
+}
+
+/** What a check's quick buttons offer, the most usual first. */
+export function quickSums(currency: string): number[] {
+  return [500, 1000, 100].map((roubles) => Math.round(roubles * unitsPerRouble(currency)));
+}
+
+/** Nobody pays more at once: whoever types it has a digit too many. */
+export function mostPerCheck(currency: string): number {
+  return Math.min(MAX_AMOUNT, 1_000_000 * unitsPerRouble(currency));
 }
 
 /** What a shift is to take in while nobody has said otherwise. */

@@ -37,12 +37,16 @@ export async function endingOf(
   return waitAtMost(ending, patienceMs).finally(() => ended.abort());
 }
 
-export async function answerTo(host: Pick<Host, "signal">, outcome: Outcome): Promise<Outcome> {
+export async function answerTo(
+  host: Pick<Host, "signal">,
+  outcome: Outcome,
+  patienceMs = PATIENCE_MS,
+): Promise<Outcome> {
   if (outcome.kind !== "queued" || !navigator.onLine) return outcome;
   const { key } = outcome;
   awaited.add(key);
   try {
-    const ending = await endingOf(host, key);
+    const ending = await endingOf(host, key, patienceMs);
     if (!ending) noteWaited(key);
     if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
     if (ending?.state !== "refused") return outcome;

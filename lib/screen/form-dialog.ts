@@ -28,10 +28,12 @@
  * It stays open while it sends, closes when the write went through, and asks before typed input is thrown away: by the
  * person, by another address or by a reload.
  */
-import { createForm, type Form, type FormHost, type FormOptions } from "./form";
+import { AT_ONCE_MS } from "../net/waited-writes";
+import { answerTo } from "./answer";
+import { createForm, type Form, type FormHost, type FormOptions, type Submission } from "./form";
 import type { Fields } from "./form-fields";
 import { isAsking } from "./kept-dialogs";
-import { keepTexts } from "./kept-texts";
+import { keepTexts, type Texts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
 import type { Accepted, Failed, Outcome, Queued } from "./outcome";
 import type { Change } from "./theirs";
@@ -53,12 +55,14 @@ interface RefusedSave<Subject> extends Change {
 type Found<Subject> = PresentSubject<Subject> | "gone" | undefined;
 
 export interface FormDialogOptions<Subject, Values>
-  extends Omit<FormOptions<Values>, "read" | "send" | "present">,
+  extends Omit<FormOptions<Values>, "read" | "send" | "done" | "present">,
     Omit<ModalOptions, "isLocked" | "isDirty" | "mayClose"> {
   /** Writes the record into the form, which was reset before. */
   fill?(subject: Subject): void;
   read(fields: Fields, subject: Subject): Values;
   send(values: Values, subject: Subject): Promise<Outcome | undefined>;
+  /** As in `createForm`. Unless it stays open, the dialog is closed by then. */
+  done?(outcome: Accepted | Queued, submission: Submission<Values>, subject: Subject): unknown;
   /** As in `createForm`. */
   present?(failure: Failed, subject: Subject): Found<Subject> | Promise<Found<Subject>>;
   /** False: typed input is thrown away without a question. A function names what the fields do not show. */
@@ -74,8 +78,21 @@ export interface FormDialogOptions<Subject, Values>
   closesWhileSending?: boolean;
   /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
   staysOpen?(outcome: Accepted | Queued): boolean;
+  /**
+   * Whether a save through the outbox adds a record. The form then waits a moment for the server's answer, and closes also
+   * without one: the record is on the device, and what is typed next is another.
+   */
+  adds?(subject: Subject): boolean;
   /** It closes after a refusal with nothing left in it but what the server holds: the refused write is over, too. */
   settled?(subject: Subject): void;
+}
+
+/** What one press has sent, and of what the form was. */
+interface Save<Subject, Values> {
+  values: Values;
+  subject: Subject;
+  isNew: boolean;
+  texts: Texts;
 }
 
 export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "meet" | "refuse"> {
@@ -106,7 +123,6 @@ export function createFormDialog<Subject = void, Values = unknown>(
   if (!element) throw new Error(`The dialog #${dialog.id} has no form`);
   const { guard } = options;
   const typed = keepTexts(element, host.signal);
-  let sent = typed.texts();
   let shown: { subject: Subject } | undefined;
   /** A colleague's values stand beside what was typed, and nothing was saved since. */
   let isFaced = false;
@@ -116,23 +132,29 @@ export function createFormDialog<Subject = void, Values = unknown>(
     return shown.subject;
   }
 
-  const form = createForm<Values>(host, element, {
+  const form = createForm<Save<Subject, Values>>(host, element, {
     ...options,
-    read: (fields) => options.read(fields, subject()),
-    send(values) {
-      sent = typed.texts();
-      return options.send(values, subject());
+    read(fields) {
+      const about = subject();
+      const values = options.read(fields, about);
+      return { values, subject: about, isNew: options.adds?.(about) === true, texts: typed.texts() };
     },
+    async send({ values, subject, isNew }) {
+      const outcome = await options.send(values, subject);
+      return isNew && outcome ? answerTo(host, outcome, AT_ONCE_MS) : outcome;
+    },
+    failed: (failure, { values: { values }, isLate }) => options.failed?.(failure, { values, isLate }),
     async present(failure) {
       const asked = shown;
       const found = asked && (await options.present?.(failure, asked.subject));
       return found && found !== "gone" ? shownIn(found) : found;
     },
-    done(outcome, submission) {
+    done(outcome, { values: { values, subject, isNew, texts }, isLate }) {
       isFaced = false;
-      if (!submission.isLate && !options.staysOpen?.(outcome)) modal.close();
-      else if (!submission.isLate) typed.settle(sent);
-      return options.done?.(outcome, submission);
+      const staysOpen = !isNew && options.staysOpen?.(outcome);
+      if (!isLate && !staysOpen) modal.close();
+      else if (!isLate) typed.settle(texts);
+      return options.done?.(outcome, { values, isLate }, subject);
     },
   });
 

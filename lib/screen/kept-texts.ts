@@ -3,7 +3,7 @@ import { markPage } from "../living-page";
 import { asRecord, asText, parseJson } from "../parse";
 import { isField } from "./form-fields";
 
-type Texts = Record<string, string>;
+export type Texts = Record<string, string>;
 
 const TEXT_FIELD = "textarea, input:not([type]), input[type=text], input[type=tel]";
 const KEPT = "tarkel:kept-texts:";

@@ -10,6 +10,7 @@ import { html, typed } from "../../lib/dom/html";
 import { marksHtml } from "../../lib/dom/marks";
 import { termsBy } from "../../lib/domain/addon-catalogue";
 import type { Fields } from "../../lib/screen/form-fields";
+import { DEFAULT_CITY } from "../../lib/settings";
 import { readTerm, termText } from "./terms";
 
 const COLUMNS = [
@@ -61,6 +62,27 @@ export function cityGridHtml(grid: CityGrid): Html {
       <p class="note">Пустые поля наследуют сетевые значения</p>
     </header>
     ${grid.cities.map((city) => rowHtml(city, grid))}`;
+}
+
+/** Where the product will be sold as the form stands now. `here` is the city that its author has open. */
+export function placesHtml(
+  fields: Fields,
+  cities: readonly AddonCatalogCity[],
+  isOfNetwork: boolean,
+  here: string,
+): Html {
+  const isSoldIn = ({ code }: AddonCatalogCity) =>
+    isOfNetwork ? fields.checked(nameOf(code, "enabled")) : code === DEFAULT_CITY.code;
+  const places = cities.filter(isSoldIn);
+  const left = cities.find((city) => city.code === here && !isSoldIn(city));
+  const where = isOfNetwork
+    ? html`<span>${`Продаётся в городах: ${places.length} из ${cities.length}.`}</span>`
+    : html`<span>${`Брелок продаётся только в городе ${places[0]?.title ?? DEFAULT_CITY.title}.`}</span>`;
+  const isAbroad = left && left.country_code !== "RU";
+  const advice = isOfNetwork
+    ? `${left?.title} выключен: включи его ниже${isAbroad ? " и укажи его цены" : ""}.`
+    : `Для города ${left?.title} нужен тип «Моментальное фото».`;
+  return html`${where}${left && html` <span class="tone-warn">${advice}</span>`}`;
 }
 
 export function readAddonCitySettings(fields: Fields, cities: readonly AddonCatalogCity[]): AddonCitySettingInput[] {

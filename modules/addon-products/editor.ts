@@ -20,7 +20,8 @@ import { createForm } from "../../lib/screen/form";
 import { type Fields, fieldOf, fieldsOf } from "../../lib/screen/form-fields";
 import { readMoney } from "../../lib/screen/money-field";
 import type { Outcome } from "../../lib/screen/outcome";
-import { cityGridHtml, readAddonCitySettings } from "./city-grid";
+import { DEFAULT_CITY } from "../../lib/settings";
+import { cityGridHtml, placesHtml, readAddonCitySettings } from "./city-grid";
 import { parseProduct } from "./replies";
 import { addonMoney, economyOf, percentIn, readTerm, termText } from "./terms";
 
@@ -80,6 +81,7 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
     addonProductPhotoPreview: "element",
     addonProductName: "input",
     addonProductCategory: "select",
+    addonProductPlaces: "element",
     addonProductActive: "input",
     addonEconomyPreview: "element",
     addonProductCities: "element",
@@ -176,6 +178,8 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
       grid,
       current && !grid.hidden ? cityGridHtml({ cities: current.cities, product: gridOf, typedIn, network }) : html``,
     );
+    const places = current && placesHtml(fieldsOf(element), current.cities, isOfNetwork(), host.city.code());
+    patch(elements.addonProductPlaces, places ?? html``);
   }
 
   function renderAddonProductPhoto(src: string | undefined): void {
@@ -195,7 +199,7 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
       elements.addonProductActive.checked = product.active;
       const texts = termsBy((term) => termText(term, product[term]));
       for (const [name, text] of Object.entries(texts)) fieldOf(element, name).value = text;
-    }
+    } else if (host.city.code() !== DEFAULT_CITY.code) elements.addonProductCategory.value = "instant_photo";
     paintDerived();
   }
 

@@ -11,7 +11,7 @@ import {
   pdCountValue,
   rowOf,
 } from "./state";
-import { cityRevision, parseMoneyInput, personLabel } from "./values";
+import { cityRevision, personLabel, plannedMoney } from "./values";
 
 export class InvalidField extends Error {
   readonly inputName: string;
@@ -30,7 +30,7 @@ export function rowChange(row: DayPlanRosterRow, field: string, text: string): D
   const label = personLabel(row);
   switch (field) {
     case "minimumTarget": {
-      const minimumTargetMinor = text.trim() ? parseMoneyInput(text) : 0;
+      const minimumTargetMinor = plannedMoney(text);
       if (minimumTargetMinor === null) throw new InvalidField(`${label}: проверьте сумму плана`, field);
       return { minimumTargetMinor };
     }
@@ -72,7 +72,7 @@ function cityComponents(
   draft: DayPlanDraft,
 ): DayPlanPayloads["set_plan_components"] {
   const { team, pd } = componentValues(state);
-  const [teamAmountMinor, pdAmountMinor] = [parseMoneyInput(team), parseMoneyInput(pd)];
+  const [teamAmountMinor, pdAmountMinor] = [plannedMoney(team), plannedMoney(pd)];
   const pdCount = pdCountValue(state);
   if (pdCount === null || (pdCount === 0 && pdAmountMinor))
     throw new InvalidField("Укажите число ПД: для ненулевого плана нужен хотя бы один человек", "pdCount");

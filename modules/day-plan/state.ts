@@ -330,7 +330,7 @@ export function rowValue(state: DayPlanEditorState, row: DayPlanRosterRow, field
 /** 0 to 999, or null for a text that is no such count. */
 export function pdCountValue(state: DayPlanEditorState): number | null {
   const text = (state.drafts.get("city")?.values.pdCount ?? String(state.plan?.calculation.pd.count ?? 0)).trim();
-  return /^\d{1,3}$/.test(text) ? Number(text) : null;
+  return /^\d{0,3}$/.test(text) ? Number(text) : null;
 }
 
 export function pointOptions({ directory, pointPicker }: DayPlanEditorState): string[] {

@@ -25,6 +25,9 @@ export function parseMoneyInput(typed: string): number | null {
   return Number.isSafeInteger(minor) ? minor : null;
 }
 
+/** An empty field of a plan plans nothing. */
+export const plannedMoney = (typed: string) => (typed.trim() ? parseMoneyInput(typed) : 0);
+
 const currencyOf = (plan: Priced) => plan?.currencyCode || "RUB";
 
 /** «12 500 ₽», «12 500,50 ₽». */

@@ -50,6 +50,23 @@ async function mountBook(login = "manager") {
   return { ...(await mountScreen("finance", login, { server })), city, a, b, c };
 }
 
+test("a sum that was being typed when the page was reloaded is back in its field, and saved once that is left", async () => {
+  const { server, a } = await mountBook();
+  await settled();
+  await userEvent.click(field("a", "amount"));
+  field("a", "amount").select();
+  await userEvent.keyboard("1650");
+  const atReload = sessionStorage.getItem("tarkel:expense-typed-sum") ?? "";
+  field("a", "amount").value = "1500";
+  field("a", "amount").blur();
+  sessionStorage.setItem("tarkel:expense-typed-sum", atReload);
+  await mountScreen("finance", "manager", { server });
+  await expect.poll(() => field("a", "amount").value).toBe("1650");
+  expect(a.amount).toBe(1500);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => a.amount).toBe(1650);
+});
+
 test("the month's total and forecast take the current month alone, whatever period the list shows", async () => {
   const { city } = await mountBook();
   await press("Всё время");
@@ -205,6 +222,8 @@ test("what is typed after a question was closed is not replaced by the text that
   expect(field("b", "comment").value).toBe("Поезд");
 });
 
+const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+
 /** As the browser tells of it: the field stays the page's active one. */
 async function typeAndLookElsewhere(text: string): Promise<void> {
   await userEvent.click(field("b", "amount"));
@@ -216,12 +235,21 @@ async function typeAndLookElsewhere(text: string): Promise<void> {
 
 test("half a sum is no correction when the manager looks it up in another window", async () => {
   const { server, b } = await mountBook();
-  const isAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   await typeAndLookElsewhere("80");
-  expect(isAsked()).toBe(true);
+  expect(isReloadAsked()).toBe(true);
   await userEvent.keyboard("0{Enter}");
   await expect.poll(() => b.amount).toBe(800);
-  expect([server.switches.requests(UPDATE).length, isAsked()]).toEqual([1, false]);
+  expect([server.switches.requests(UPDATE).length, isReloadAsked()]).toEqual([1, false]);
+});
+
+test("a reload asks about a text that its field still holds alone", async () => {
+  await mountBook();
+  await userEvent.click(field("b", "comment"));
+  expect(isReloadAsked()).toBe(false);
+  await userEvent.keyboard("Поезд");
+  expect(isReloadAsked()).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(isReloadAsked()).toBe(false);
 });
 
 test("a sum is saved before a phone, on its way to another app, may end the page", async () => {

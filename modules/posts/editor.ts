@@ -126,6 +126,9 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       const title = values.title || "Пост";
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },
+    onSending(isBusy) {
+      elements.postSaveDraft.ariaBusy = isBusy && !submits ? "true" : null;
+    },
     success: false,
     keptAs: ({ post, unsaved }) => (unsaved ? undefined : (post?.id ?? `new:${host.city.code()}`)),
     done(outcome) {

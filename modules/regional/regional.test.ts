@@ -333,7 +333,8 @@ test("a colleague's mark of a transfer comes off only when the person knows whos
   await openDay(YESTERDAY);
   const question = () => inPage.textOf("#confirmDialog[open]");
   const toggle = () => find(`[data-reg-ship-toggle][data-city="${place.city}"][data-date="${YESTERDAY}"]`);
-  await api.post("/api/shipment-marks", { ...place, sent: true, amount: 1 });
+  await api.post("/api/shipment-marks", { ...place, sent: true });
+  const sent = shipment.markedAmount;
   toggle().click();
   await expect.poll(() => toggle().ariaPressed).toBe("true");
   await sleep(400);
@@ -341,7 +342,7 @@ test("a colleague's mark of a transfer comes off only when the person knows whos
   await expect.poll(question).toContain(server.account("owner").fullName);
   inPage.find("#confirmCancelBtn").click();
   await expect.poll(() => toggle().ariaBusy).toBe(null);
-  expect(shipment.markedAmount).toBe(1);
+  expect([shipment.markedAmount, typeof sent]).toEqual([sent, "number"]);
   await sleep(400);
   toggle().click();
   await expect.poll(question).toContain("отметку");

@@ -14,6 +14,7 @@ import { CONTEXT_PATH } from "./contexts";
 
 const ADMINISTRATION_PATH = "/api/admin/staff-credentials";
 const CREATION = "security.account-create";
+export const EMPLOYEE_SIGN_IN = "security.employee-credential-set";
 
 export const FIELD_LABELS = {
   currentPassword: "Текущий пароль",
@@ -132,7 +133,7 @@ function accountOffers(item: Members, expectedActorId: unknown, roles: AccountRo
   const credentials: Offer = {
     label: `${person} · Логин/пароль`,
     person,
-    operation: isEmployee ? "security.employee-credential-set" : "security.staff-credential-set",
+    operation: isEmployee ? EMPLOYEE_SIGN_IN : "security.staff-credential-set",
     id: isEmployee ? item.employee_id : item.user_id,
     fields: ["login", "password"],
     // A new password must not change the login by a slip of memory.

@@ -12,7 +12,7 @@ import { createForm } from "../../lib/screen/form";
 import { type Fields, isField } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
 import type { Outcome } from "../../lib/screen/outcome";
-import { type Choice, choicesOf, type FieldName } from "./choices";
+import { type Choice, choicesOf, EMPLOYEE_SIGN_IN, type FieldName } from "./choices";
 import { engine, request, whenContextsSaved } from "./contexts";
 import { dialogHtml, fieldsHtml, isPassword } from "./dialog-markup";
 import { intent } from "./intents";
@@ -22,6 +22,12 @@ const WATCH_MS = 500;
 const AVATAR_SIZE = { side: 512, square: true };
 const ENDING_EVENTS = ["tarkel:account-changing", "tarkel:offline-access-paused", "tarkel:offline-reads-invalidated"];
 const OPTIONAL: readonly FieldName[] = ["telegram", "phone"];
+
+interface Offered {
+  choices: readonly Choice[];
+  /** What the dialog was opened for. */
+  meant?: Choice;
+}
 
 let closeShown: (() => void) | undefined;
 
@@ -58,7 +64,7 @@ async function propose(choice: Choice, values: Record<string, unknown>): Promise
   return { kind: "queued", key: (await response.json()).clientKey };
 }
 
-function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, isAccessOn: () => boolean): void {
+function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, isAccessOn: () => boolean): void {
   const life = new AbortController();
   const { signal } = life;
   const dialog = Object.assign(document.createElement("dialog"), {
@@ -74,7 +80,7 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
   document.body.append(dialog);
 
   const say = (text: string) => dialog.querySelector("[role=status]")?.replaceChildren(text);
-  /** Nothing is chosen beforehand: it would be somebody whose password is not meant. */
+  /** Nothing else is chosen beforehand: it would be somebody whose password is not meant. */
   const chosen = () => choices[selector.selectedIndex - 1];
 
   async function mayChangeLogin({ person, defaults }: Choice, { login }: Record<string, unknown>): Promise<boolean> {
@@ -171,10 +177,13 @@ function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, is
   closeShown?.();
   closeShown = modal.close;
   modal.open();
+  if (!meant) return;
+  selector.selectedIndex = choices.indexOf(meant) + 1;
+  showChosen();
 }
 
 /** "Доступ и безопасность": security proposals made from the sections that are saved on the device. */
-export async function openDialog(host: Host): Promise<boolean> {
+export async function openDialog(host: Host, employeeId?: string): Promise<boolean> {
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const canWrite = () => globalThis.TarkelOfflineResources?.canWrite() === true;
   if (!isAccessOn() || !canWrite()) return false;
@@ -183,6 +192,8 @@ export async function openDialog(host: Host): Promise<boolean> {
   if (!holds()) throw new Error("Аккаунт изменился");
   const sections = await engine().snapshots();
   if (!holds()) return false;
-  show(host, choicesOf(sections), () => holds() && canWrite(), isAccessOn);
+  const choices = choicesOf(sections);
+  const meant = choices.find(({ operation, id }) => operation === EMPLOYEE_SIGN_IN && asText(id) === employeeId);
+  show(host, { choices, meant }, () => holds() && canWrite(), isAccessOn);
   return true;
 }

@@ -29,7 +29,7 @@ export default defineEntry({
       intent,
       pendingIntent,
       forget,
-      open: () => openDialog(host),
+      open: (employeeId) => openDialog(host, employeeId),
     };
     return { securityOffline: async () => TarkelSecurityOffline };
   },

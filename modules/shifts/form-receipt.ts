@@ -1,9 +1,9 @@
-// A form that stays open until the server has answered its queued command.
+// A form that stays open until the server has answered its queued command, and those that have corrected it since.
 import type { Host } from "../../contracts/host";
-import type { OutboxEntry } from "../../contracts/outbox";
+import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { paintText } from "../../lib/dom/paint";
-import { asRecord } from "../../lib/parse";
-import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
+import { asRecord, asText } from "../../lib/parse";
+import { type FollowedWrite, followWrites, standingOf } from "../../lib/screen/follow";
 import { type Change, changeIn, refusalIn } from "../../lib/screen/theirs";
 
 export type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
@@ -21,6 +21,7 @@ const CONFIRMED = "Изменение подтверждено сервером.
 export function createFormReceipt(host: Host, caption: HTMLElement, endings: Endings) {
   let following: AbortController | undefined;
   let refused: OutboxEntry | undefined;
+  const keys = new Set<string>();
 
   function say(state: string, text = ""): void {
     caption.dataset.state = state;
@@ -30,6 +31,7 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
   function reset(): void {
     following?.abort();
     refused = undefined;
+    keys.clear();
     say("idle");
   }
 
@@ -39,36 +41,46 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
     if (refused === write.entry) say("refused", refusalIn(caption.closest("dialog") ?? caption, write));
   }
 
-  function hear(write: FollowedWrite): void {
-    refused = write.state === "refused" ? write.entry : undefined;
-    if (write.state === "waiting") say("waiting", WAITING);
-    else if (write.state === "removed") say("idle");
-    else if (write.state === "refused") void endRefused(write);
-    else {
-      say("confirmed", CONFIRMED);
-      endings.confirmed(write);
-    }
+  function hear(writes: readonly FollowedWrite[]): void {
+    const write = standingOf(writes);
+    if (write?.state === "refused") {
+      if (refused?.id === write.entry.id) return;
+      refused = write.entry;
+      void endRefused(write);
+    } else if (write?.state === "waiting") {
+      refused = undefined;
+      say("waiting", WAITING);
+    } else reset();
+    if (write?.state !== "confirmed") return;
+    say("confirmed", CONFIRMED);
+    endings.confirmed(write);
   }
 
   function follow(key: string): void {
-    reset();
+    if (!isWaiting()) reset();
+    following?.abort();
     following = new AbortController();
+    keys.add(key);
     say("waiting", WAITING);
-    followWrite(host, key, hear, AbortSignal.any([following.signal, host.signal]));
+    const where = (body: WriteBody) => keys.has(asText(body.clientKey));
+    followWrites(host, { where }, hear, AbortSignal.any([following.signal, host.signal]));
   }
 
   /** The next command takes the place of this form's refused one, unless other commands would go with that. */
   async function dropRefused(): Promise<void> {
     const [entry, outbox] = [refused, globalThis.TarkelPWA];
-    if (!entry || !outbox || outbox.chainedTo(entry, await outbox.queuedEntries()).length) return;
-    await outbox.discardRejected(entry);
+    if (!entry || !outbox) return;
+    const chained = outbox.chainedTo(entry, await outbox.queuedEntries());
+    if (chained.every(({ body }) => keys.has(asText(body.clientKey)))) await outbox.discardRejected(entry);
   }
 
-  /** True when the person has been told that the last save still waits. */
-  function holdsSave(): boolean {
-    const isWaiting = caption.dataset.state === "waiting";
-    if (isWaiting) host.toast("Предложение уже сохранено в очереди.");
-    return isWaiting;
+  const isWaiting = () => caption.dataset.state === "waiting";
+
+  /** True when the person has been told that the last save still waits. What was changed since follows it. */
+  function holdsSave(isChanged: boolean): boolean {
+    const holds = isWaiting() && (!isChanged || refused !== undefined);
+    if (holds) host.toast("Предложение уже сохранено в очереди.");
+    return holds;
   }
 
   return { reset, follow, dropRefused, holdsSave };

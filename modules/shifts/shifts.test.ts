@@ -10,7 +10,6 @@ import { mountScreen } from "../../tests/support/mount-screen";
 const city = "severogorsk";
 const [MONDAY, SUNDAY, NEXT_WEEK] = ["2026-07-13", "2026-07-19", "2026-07-20"];
 const SAVE = { method: "POST", path: "/api/shift-slots" };
-const CONFIRMED = "Изменение подтверждено сервером. Можно обновить список или продолжить редактирование.";
 const CHANGED = "Запись изменена на сервере. Сверь данные и повтори";
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -38,6 +37,14 @@ async function save(form = "shiftSlot"): Promise<string | undefined> {
   const isRefused = () => caption?.dataset.state === "refused";
   await until(() => isRefused() || !all(`#${form}Dialog[open]`).length);
   return isRefused() ? caption?.textContent : undefined;
+}
+
+/** The form closes once the booking is on the device. */
+async function book(name: string): Promise<void> {
+  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+  await type("Имя", name);
+  await click("#shiftSlotSave");
+  await until(() => !all("dialog[open]").length);
 }
 
 /** The question's own button: the cards behind it have buttons of the same name. */
@@ -116,18 +123,31 @@ test("a first name alone books the one who has it, and is asked about where ther
   ]);
 });
 
-test("a name that is typed while the last booking is on its way is the next person", async () => {
-  const { server } = await mountScreen("shifts", "manager");
-  const held = server.switches.hold(SAVE);
-  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
-  await type("Имя", "Первый");
-  await click("#shiftSlotSave");
-  await held.hit;
-  await type("Имя", "Второй");
-  held.off();
-  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
-  expect(await save()).toBeUndefined();
+test("whoever books one after the other without a network has booked them all", async () => {
+  const { server, setOnline } = await mountScreen("shifts", "manager");
+  setOnline(false);
+  for (const name of ["Первый", "Второй"]) await book(name);
+  setOnline(true);
+  await until(() => slotsOn(homeOf(server), SUNDAY).length === 2);
   expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Первый", "Второй"]);
+});
+
+test("what is corrected in a booking while its edit waits follows that edit", async () => {
+  const { server, toasts, setOnline } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  setOnline(false);
+  await click(`[data-chip="${slot.id}"]`);
+  await type("Телефон", "9001112233");
+  await click("#shiftSlotSave");
+  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+  await click("#shiftSlotSave");
+  await until(() => toasts.includes("Предложение уже сохранено в очереди."));
+  await type("Телефон", "9001112244");
+  await click("#shiftSlotSave");
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 2);
+  setOnline(true);
+  await until(() => !all("dialog[open]").length);
+  expect(slot.phone).toBe("9001112244");
 });
 
 test("whoever books somebody sees how they have marked the day by now", async () => {
@@ -188,20 +208,15 @@ test("further presses on «Удалить» wait for the first", async () => {
   expect([server.switches.requests({ method: "DELETE" }).length, toasts]).toEqual([1, []]);
 });
 
-test("a booking whose reply is lost waits, refuses a second save, and exists once", async () => {
+test("a booking whose reply is lost waits, and exists once", async () => {
   const { server, toasts, setOnline } = await mountScreen("shifts", "manager");
-  const lost = server.switches.dropReply({ ...SAVE, times: 1 });
-  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
-  await type("Имя", "Гость");
-  await press("Сохранить");
-  await lost.hit;
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  await book("Гость");
+  await until(() => toasts.includes("Сохранено на устройстве — ждёт подтверждения сервера"));
   setOnline(false);
-  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
-  await click("#shiftSlotSave");
-  await until(() => toasts.includes("Предложение уже сохранено в очереди."));
   vi.setSystemTime(Date.now() + 120_000);
   setOnline(true);
-  await until(() => !all("dialog[open]").length);
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 0);
   expect(slotsOn(homeOf(server), SUNDAY)).toHaveLength(1);
 });
 
@@ -254,24 +269,17 @@ test("a refused edit is over once its form is closed with the colleague's number
 
 test("behind a waiting booking a doubled one is not queued, and a colleague's change stops no other", async () => {
   const { server, reload } = await mountScreen("shifts", "manager");
-  async function book(name: string): Promise<void> {
-    await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
-    await type("Имя", name);
-    await click("#shiftSlotSave");
-  }
   const held = server.switches.hold({ ...SAVE, login: "manager" });
   await book("Первый");
-  await held.hit;
-  await click("#closeShiftSlotDialog");
   await server.api("admin").post(SAVE.path, { city, name: "Второй", slot_date: SUNDAY, slot_time: "11:00" });
   await reload();
-  await book("второй");
+  void book("второй");
   await until(() => textOf("#shiftSlotForm [data-form-problem]") === "Этот человек уже записан на это время");
   await type("Имя", "Третий");
   await click("#shiftSlotSave");
-  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
-  held.off();
   await until(() => !all("dialog[open]").length);
+  held.off();
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 0);
   expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Второй", "Первый", "Третий"]);
 });
 

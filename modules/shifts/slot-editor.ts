@@ -13,7 +13,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
-import { isFailed, refusal } from "../../lib/screen/outcome";
+import { isFailed, refusal, report } from "../../lib/screen/outcome";
 import type { Board } from "./context";
 import { createDayMark } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
@@ -32,7 +32,7 @@ interface Editing {
 const FIELD_NAMES = ["name", "phone", "status", "slot_time"] as const;
 
 const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline: slot._offlineCurrent };
-const savedText = (isNew: boolean) => (isNew ? "Человек добавлен в смену" : "Изменения сохранены");
+const CHANGED = "Изменения сохранены";
 const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
 
 function readSlot(fields: Fields) {
@@ -74,11 +74,9 @@ export function createSlotEditor(board: Board) {
   const dayMark = createDayMark(host, elements.shiftSlotMark);
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
     confirmed({ key, id, baseline, body }) {
-      const isNew = !dialog.subject?.saved;
       stored = body;
-      if (dialog.finish()) tellDone(host, key, savedText(isNew));
-      // Another name is the next person, who must not take this one's place.
-      else if (id && (!isNew || nameKey(field("name").value) === nameKey(asText(body.name)))) adopt({ id, baseline });
+      if (dialog.finish()) tellDone(host, key, CHANGED);
+      else adopt({ id, baseline });
     },
     async refused(change) {
       const { subject } = dialog;
@@ -101,9 +99,16 @@ export function createSlotEditor(board: Board) {
     success: false,
     present: (_failure, editing) => presentSlot(editing),
     keptAs: ({ date, time, saved }) => saved?.id ?? `new:${host.city.code()}:${date} ${time}`,
+    adds: ({ saved }) => !saved,
     staysOpen: ({ kind }) => kind === "queued",
     onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
-    done: (outcome, { isLate }) => outcome.kind === "queued" && !isLate && receipt.follow(outcome.key),
+    done(outcome, { isLate }, { saved }) {
+      if (outcome.kind === "accepted") {
+        tellDone(host, outcome.key, saved ? CHANGED : "Человек добавлен в смену");
+        void board.reload();
+      } else if (!saved) report(host, outcome);
+      else if (!isLate) receipt.follow(outcome.key);
+    },
     settled: receipt.dropRefused,
     closed: receipt.reset,
   });
@@ -176,14 +181,14 @@ export function createSlotEditor(board: Board) {
   }
 
   async function save(typed: ReturnType<typeof readSlot>, { date, saved }: Editing) {
-    if (receipt.holdsSave()) return undefined;
+    if (receipt.holdsSave(dialog.isDirty())) return undefined;
     await receipt.dropRefused();
     const week = board.week();
     if (!week) return notLoaded();
     const values = withUntouched(typed, saved?.id);
     if (!saved && isBooked(week, date, values)) return refusal("Этот человек уже записан на это время");
     const weekKey = weekEntityKey(week);
-    const outcome = await writes.send(week, {
+    return writes.send(week, {
       path: "/api/shift-slots",
       title: values.name,
       ...(saved
@@ -200,11 +205,6 @@ export function createSlotEditor(board: Board) {
             entityKey: weekKey,
           }),
     });
-    if (outcome.kind === "accepted") {
-      host.toast(savedText(!saved), "success");
-      void board.reload();
-    }
-    return outcome;
   }
 
   /** The next save takes the place of an edit that was refused before, so its text comes back first. */

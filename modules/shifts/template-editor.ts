@@ -8,6 +8,7 @@ import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
+import { report } from "../../lib/screen/outcome";
 import type { Read } from "../../lib/screen/read";
 import type { Board } from "./context";
 import { createFormReceipt } from "./form-receipt";
@@ -59,12 +60,11 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
   const templateOf = (saved: Saved) => templates.data?.list.find(({ id }) => id === saved?.id);
 
   const receipt = createFormReceipt(host, elements.shiftTemplateReceipt, {
-    confirmed({ key, id, baseline, body }) {
-      const isNext = !dialog.subject && field("name").value.trim() !== body.name;
+    confirmed({ key, id, baseline }) {
       if (dialog.finish()) {
         tellDone(host, key, SAVED);
         void showList();
-      } else if (!isNext) adopt({ id, baseline });
+      } else adopt({ id, baseline });
     },
     async refused(change) {
       const { subject } = dialog;
@@ -85,10 +85,12 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       return subject && { subject };
     },
     success: false,
+    adds: (saved) => !saved,
     staysOpen: ({ kind }) => kind === "queued",
-    done(outcome, { isLate }) {
-      if (outcome.kind === "queued") return isLate || receipt.follow(outcome.key);
-      host.toast(SAVED, "success");
+    done(outcome, { isLate }, saved) {
+      if (outcome.kind === "queued" && saved) return isLate || receipt.follow(outcome.key);
+      if (outcome.kind === "queued") return report(host, outcome);
+      tellDone(host, outcome.key, SAVED);
       return showList();
     },
     settled: receipt.dropRefused,
@@ -117,7 +119,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
   }
 
   async function save(values: ReturnType<typeof readTemplate>, saved: Saved) {
-    if (receipt.holdsSave()) return undefined;
+    if (receipt.holdsSave(dialog.isDirty())) return undefined;
     await receipt.dropRefused();
     const source = templates.data;
     if (!source) return notLoaded();

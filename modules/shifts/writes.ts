@@ -9,6 +9,7 @@ import { paintAttribute } from "../../lib/dom/paint";
 import { SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
+import { isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../lib/screen/outcome";
@@ -112,7 +113,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     known = writes;
     for (const [body, sentKey] of unheard) if (writes.some(({ key }) => key === sentKey)) unheard.delete(body);
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
-      if (write.state === "refused") tellRefused(write);
+      if (write.state === "refused" && !isAwaited(write.key)) tellRefused(write);
       for (const listener of listeners) listener(write);
     }
     repaint();

@@ -3,6 +3,7 @@
 import type { RosterEmployee } from "../../contracts/team";
 import { daysText } from "../../lib/domain/counts";
 import { isCalendarDate } from "../../lib/domain/dates";
+import { levelOnShift } from "../../lib/domain/levels";
 import { photoUrlOf } from "../../lib/domain/people";
 import { EMP_LEVEL_MAP, EMP_STATUS_MAP } from "../../lib/domain/staff-tables";
 import type { Tone } from "../../lib/screen/look/tone";
@@ -15,6 +16,11 @@ const TONES = { green: "good", blue: "info", amber: "warn", red: "bad", muted: "
 
 export function levelLabel(code: string): string {
   return EMP_LEVEL_MAP[code] ?? code;
+}
+
+/** With the level by which a shift is paid today: one day after the first shift «П» has become «Н», whatever the card says. */
+export function atPresentLevel(person: RosterEmployee, today: string): RosterEmployee {
+  return person.first_shift_date ? { ...person, level_code: levelOnShift(person, today) } : person;
 }
 
 /** A status that this client does not know shows as active. */

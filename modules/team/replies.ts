@@ -1,6 +1,12 @@
 import type { Reply } from "../../contracts/reply";
-import type { RosterEmployee, SeasonalAnswer, StaffFigures } from "../../contracts/team";
+import type { RosterEmployee, SeasonalAnswer, SignIn, StaffFigures } from "../../contracts/team";
 import { asFigure, asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+
+function parseSignIn(value: unknown): SignIn | undefined {
+  const { state, by } = asRecord(value);
+  if (state !== "none" && state !== "open" && state !== "closed") return undefined;
+  return { state, by: [by ?? []].flat().map(asText) };
+}
 
 export function parseRosterEmployee(entry: Record<string, unknown>, city: string): RosterEmployee {
   const text = (field: string) => asText(entry[field]).trim();
@@ -10,6 +16,7 @@ export function parseRosterEmployee(entry: Record<string, unknown>, city: string
     city: text("city") || text("cityCode") || city,
     full_name: text("full_name"),
     level_code: text("level_code"),
+    first_shift_date: text("first_shift_date"),
     status: text("status"),
     phone: text("phone"),
     telegram: text("telegram"),
@@ -20,6 +27,7 @@ export function parseRosterEmployee(entry: Record<string, unknown>, city: string
     camera: text("camera"),
     has_avatar: entry.has_avatar === true,
     avatar_version: asNumber(entry.avatar_version),
+    sign_in: parseSignIn(entry.sign_in),
     _offlineCurrent: entry._offlineCurrent,
     rub_per_hour: asFigure(entry.rub_per_hour),
     equipment: asRecords(entry.equipment).map(({ kind, name, serial }) => ({

@@ -43,4 +43,14 @@ test.each([
   await reload();
   await ready(`${card} [data-field=revenue]`);
   expect([at(`${card} .workday-note`), shift?.fields.revenue]).toEqual([null, 8000]);
+
+  // Nobody is offered takings that are lower than the checks.
+  for (const [amount, withoutThem] of [
+    [6000, "8 000"],
+    [3000, "10 000"],
+  ] as const) {
+    server.switches.deliverCheck({ employee: NAME, amount });
+    await reload();
+    await shows(`${card} .workday-note`, new RegExp(`Верно ?Должно быть ${withoutThem} ₽$`));
+  }
 });

@@ -20,7 +20,7 @@ import { write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 import { unbindDevices } from "../passkeys/records";
-import { accountsOf } from "../team/access";
+import { accountsOf, isAtWork } from "../team/access";
 import { type Card, namedCard } from "../team/cards";
 import { demandSameActor, GRANTABLE_ROLES } from "./accounts";
 
@@ -33,8 +33,6 @@ interface Holder {
 
 const refOf = ({ account, card }: Omit<Holder, "city">) =>
   account ? actorRefOf(account) : `emp:${card?.employee.id ?? ""}`;
-
-const isAtWork = ({ employee: { status } }: Card) => status === "active" || status === "intern";
 
 const trail = auditTrail<Account>({
   entity: "account",

@@ -7,6 +7,7 @@ import type {
   DayPlanUnplannedExit,
 } from "../../contracts/day-plan";
 import type { WorkShiftFields } from "../../contracts/workday-api";
+import { isCalled } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
@@ -28,19 +29,34 @@ const STATUS_LABELS: Record<DayPlanStatusCode, string> = {
 
 /** By card or, for whoever has none yet, by name; empty where nobody is named. */
 const keyOf = (person: Person) => (person.employeeId || person.name ? personKey(person) : "");
-const plannedKey = (city: City, row: Row) => keyOf(plannedPerson(city, row));
-const goneKey = (city: City, { employee_id, employee_name }: WorkShiftFields) =>
-  keyOf(personNamed(city, employee_id, employee_name));
+const fieldsOf = (shifts: readonly Shift[]) => shifts.map(({ fields }) => fields);
+const personOut = (city: City, { employee_id, employee_name }: WorkShiftFields) =>
+  personNamed(city, employee_id, employee_name);
+
+/** A newcomer is often planned by their first name alone: then they are the only one of that name who has gone out without a card. */
+function keyOfRow(city: City, row: Row, shifts: readonly WorkShiftFields[]): string {
+  const person = plannedPerson(city, row);
+  const people = shifts.map((fields) => personOut(city, fields));
+  const key = keyOf(person);
+  if (!key || person.employeeId || people.some((out) => keyOf(out) === key)) return key;
+  const called = people.filter(({ employeeId, name }) => !employeeId && isCalled(name, person.name));
+  const [found, another] = new Set(called.map(keyOf));
+  return found && !another ? found : key;
+}
 
 /** Those of the rows whose person has none of the shifts. */
 export function withoutExit(city: City, rows: readonly Row[], shifts: readonly WorkShiftFields[]): Row[] {
-  const wentOut = new Set(shifts.map((fields) => goneKey(city, fields)));
-  return rows.filter((row) => !plannedKey(city, row) || !wentOut.has(plannedKey(city, row)));
+  const wentOut = new Set(shifts.map((fields) => keyOf(personOut(city, fields))));
+  return rows.filter((row) => {
+    const person = keyOfRow(city, row, shifts);
+    return !person || !wentOut.has(person);
+  });
 }
 
 export function shiftsOfRow(day: Day, row: Row): Shift[] {
-  const person = !row.outcome && plannedKey(day.city, row);
-  return person ? liveShifts(day).filter(({ fields }) => goneKey(day.city, fields) === person) : [];
+  const shifts = liveShifts(day);
+  const person = !row.outcome && keyOfRow(day.city, row, fieldsOf(shifts));
+  return person ? shifts.filter(({ fields }) => keyOf(personOut(day.city, fields)) === person) : [];
 }
 
 function progressOf(day: Day, shifts: readonly Shift[]): DayPlanStatusCode {
@@ -69,10 +85,11 @@ export function actualOf(day: Day, shifts: readonly Shift[]): DayPlanRosterRow["
 }
 
 export function unplannedExits({ city, plan, day }: PlannedDay): DayPlanUnplannedExit[] {
-  const planned = new Set(activeRows(plan).map((row) => plannedKey(city, row)));
+  const exits = liveShifts(day);
+  const planned = new Set(activeRows(plan).map((row) => keyOfRow(city, row, fieldsOf(exits))));
   const people = new Map<string, [Shift, ...Shift[]]>();
-  for (const shift of liveShifts(day)) {
-    const person = goneKey(city, shift.fields);
+  for (const shift of exits) {
+    const person = keyOf(personOut(city, shift.fields));
     if (person && planned.has(person)) continue;
     const earlier = people.get(person || shift.id);
     if (earlier) earlier.push(shift);

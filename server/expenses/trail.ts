@@ -87,15 +87,20 @@ export function addExpense(author: Call, found: FoundExpense): void {
   tellOf(author, found);
 }
 
-/** Texts and files may still change on a locked date, and what waits there may be approved. False when the record already was so. */
+/** Texts and files may still change on a locked date, and what waits there may be approved. */
+export function demandSumUnlocked({ city, record }: FoundExpense, after: Expense): void {
+  const isSameSum = after.amount === record.amount && isCounted(after) === isCounted(record);
+  if (isSameSum && after.date === record.date) return;
+  for (const { date } of [record, after]) demandMoneyUnlocked(city, date);
+}
+
+/** False when the record already was so. */
 export function changeExpense(author: Call, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
-  const { city, record } = found;
+  const { record } = found;
   const before = { ...record };
   const after = { ...record, ...next };
   const dates = [record.date, after.date];
-  if (after.amount !== record.amount || after.date !== record.date || isCounted(after) !== isCounted(record)) {
-    for (const date of dates) demandMoneyUnlocked(city, date);
-  }
+  demandSumUnlocked(found, after);
   demandNoTwin(author, found, after);
   const hasChanged = expenseTrail.changed(author, found, note, () => {
     Object.assign(record, next);
@@ -125,9 +130,9 @@ export function deleteExpense(author: Author, found: FoundExpense, reason: strin
 
 /** Takes a deletion back. Files and the approval are as they were. */
 export function restoreExpense(author: Call, found: FoundExpense, reason: string): void {
-  const { city, record } = found;
+  const { record } = found;
   const note = { action: "expense.restore", reason };
-  demandMoneyUnlocked(city, record.date);
+  demandSumUnlocked(found, { ...record, deleted: undefined });
   demandNoTwin(author, found);
   record.deleted = undefined;
   expenseTrail.created(author, found, note);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply } from "../../contracts/history";
 import { grantsOf } from "../access/grants";
+import { lockMonth } from "../closure/closure.fixture";
 import { planAt } from "../day-plan/plan.fixture";
 import type { ApiClient } from "../in-process";
 import { TEST_DATE } from "../in-process";
@@ -159,6 +160,19 @@ test("an expense that was approved since waits again when its sum is brought bac
   expect((await log.undo(correction)).status).toBe(200);
   const found = (await bookOf(log)).find((each) => each.id === id);
   expect(found).toMatchObject({ amount: 3000, approval: "pending" });
+});
+
+test("in a closed month an approval can be undone, which changes no sum, and a correction cannot", async () => {
+  const { server, owner, newest, undo } = await openLog();
+  const expense = { city, kind: "expense", date: TEST_DATE, amount: 3000, category: "Прочее", comment: "бумага" };
+  const { id } = (await owner.post<{ item: { id: string } }>("/api/expenses", expense)).body.item;
+  await owner.send("PATCH", `/api/expenses/${id}`, { amount: 300, reason: "лишний ноль" });
+  const correction = await newest();
+  await owner.post(`/api/expenses/${id}/approval`, { approval: "approved" });
+  lockMonth(server.world, TEST_DATE);
+  const approval = await newest();
+  expect(approval.undo).toEqual({ available: true });
+  expect([(await undo(correction.id)).status, (await undo(approval.id)).status]).toEqual([422, 200]);
 });
 
 test.each(["manager", "regional", "observer"])("%s may undo nothing", async (login) => {

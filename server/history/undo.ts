@@ -50,7 +50,7 @@ function demandUndoable(call: Call, event: AuditEvent): Undoable {
   if (!isDeletion && !isAsLeft) throw new Refusal(422, CHANGED, { code: "AUDIT_RECORD_CHANGED" });
   asRefused(() => {
     demandInUse(cityOf(world, event) ?? null);
-    record.demand(call);
+    record.demand(call, changesOf(event));
   });
   return record;
 }

@@ -7,7 +7,7 @@ import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
-import { changeExpense, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
+import { changeExpense, demandSumUnlocked, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
 import { approvalAfter } from "../expenses/writes";
 import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
@@ -35,7 +35,7 @@ export interface Undoable {
   /** As the log would see them now. */
   fields: Body;
   /** Refuses what the record's own write would refuse. */
-  demand(call: Call): void;
+  demand(call: Call, fields: Body): void;
   restore(call: RequestCall, fields: Body, reason: string): void;
   /** What it would then stand beside, and say the same as. */
   twins?(call: Call, fields: Body): Twin[];
@@ -95,8 +95,8 @@ function shift(logged: Logged): Undoable | undefined {
   );
   return {
     ...record,
-    demand(call) {
-      record.demand(call);
+    demand(call, fields) {
+      record.demand(call, fields);
       demandOwnMoney(logged, day, found);
     },
   };
@@ -134,9 +134,7 @@ function expense({ city, event }: Logged): Undoable | undefined {
   return {
     fields: expenseTrail.fieldsOf(found),
     twins: (call, fields) => newTwins(call, found, { ...found.record, ...changesIn(fields) }),
-    demand() {
-      for (const side of [event.before, event.after]) if (side) demandMoneyUnlocked(city, asText(side.date));
-    },
+    demand: (_call, fields) => demandSumUnlocked(found, { ...record, ...changesIn(fields), deleted: undefined }),
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
       const isDecided = ["approved", "rejected"].includes(asText(fields.approval));

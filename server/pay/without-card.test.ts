@@ -34,20 +34,21 @@ function setUp() {
 }
 
 test.each([
-  ["before there is a card", false],
-  ["once there is one", true],
-])("a planned newcomer whose shift has only their name is no absentee %s", async (_when, hasCard) => {
+  ["before there is a card", NAME, false],
+  ["once there is one", NAME, true],
+  ["where the plan has half of it", "Артём", false],
+])("a planned newcomer whose shift has only their name is no absentee %s", async (_when, name, hasCard) => {
   const { city, goOut, hire, close } = setUp();
   const newcomer = {
     kind: "hiring",
     candidateId: "c7",
-    name: NAME,
+    name,
     start: "10:00",
     end: "",
     locationName: "",
   } as const;
   takeOffers(planOf(city, TEST_DATE), [newcomer]);
-  expect((await close()).body).toMatchObject({ unresolved: [{ name: NAME }] });
+  expect((await close()).body).toMatchObject({ unresolved: [{ name }] });
   await goOut("артем  королев");
   if (hasCard) await hire();
   expect((await close()).body.error).toBeUndefined();
@@ -92,4 +93,8 @@ test("what stands under the name of two people with cards is nobody's, until som
   await goOut("Артём Королёв");
   expect((await close()).body).toMatchObject({ unresolved: [{ name: "Артём Королёв" }, { name: "Артем Королев" }] });
   expect(ids.map((id) => firstShiftDate(server.world, id))).toEqual(["", ""]);
+  for (const id of ids) server.switches.deliverCheck({ employee: id, amount: 500 });
+  const [typed, ...own] = dayOf(city, TEST_DATE).shifts.slice(-3);
+  expect(typed?.fields).toMatchObject({ employee_id: "", revenue: 5000 });
+  expect(own.map(({ fields }) => [fields.employee_id, fields.revenue])).toEqual(ids.map((id) => [id, 500]));
 });

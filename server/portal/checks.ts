@@ -71,7 +71,7 @@ function takeCheck(call: Call, cabinet: Cabinet): PortalCheckReceipt {
   const { city, employee } = cabinet;
   demandOwner(call, cabinet);
   const clientKey = readClientKey(call);
-  const amount = readCheckAmount(call.input.amount);
+  const amount = readCheckAmount(call.input.amount, city);
   const slot = `${employee.id} ${clientKey}`;
   const known = enteredChecks(city).get(slot);
   if (known && known.check.entry?.amount !== amount) throw keyReused();
@@ -173,7 +173,7 @@ export const checkRoutes = [
       demandOwner(call, found);
       demandOpen(day);
       if (!editSecLeft(day, check)) throw new Refusal(422, "Время правки чека истекло", { code: "EDIT_WINDOW_OVER" });
-      const amount = readCheckAmount(call.input.amount);
+      const amount = readCheckAmount(call.input.amount, day.city);
       editCheck(call, day, check, amount, readReason(call.input.reason, amount < check.amount ? undefined : 0));
       return { ok: true, check: checkRow(day, check), shiftTotal: shiftTotal(day, employee) };
     },

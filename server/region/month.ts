@@ -149,8 +149,10 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
 export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
   return region.flatMap(({ city, days }) =>
     days.flatMap(({ date, transfer: amount }) => {
-      const { isMade: sent, receipt } = paymentState(workOn(city, date).payments.shipment, amount);
-      return amount || sent || receipt ? [{ city: city.code, date, amount, sent, receipt }] : [];
+      const payment = workOn(city, date).payments.shipment;
+      const { isMade: sent, outdatedAmount: sentAmount, receipt } = paymentState(payment, amount);
+      const mark = { city: city.code, date, amount, sent, receipt, sentAmount, currencyCode: city.currencyCode };
+      return amount || sent || receipt ? [mark] : [];
     }),
   );
 }

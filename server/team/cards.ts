@@ -12,6 +12,7 @@ import { isManagement, type Right, seesCity } from "../ground/rights";
 import type { City, Employee, World } from "../ground/world";
 import { heldUnits } from "../inventory/records";
 import { firstShiftDate } from "../workday/first-shift";
+import { signInOf } from "./access";
 import { mainIdOf } from "./aliases";
 
 export interface Card {
@@ -75,7 +76,8 @@ export function rosterEntry(card: Card): RosterEmployee {
   const equipment = heldUnits(card.city.world, id).map(({ kind, name, serial }) => ({ kind, name, serial }));
   const academy = learningOf(card.city, id);
   const first = isLevelUndecided(card.employee.level) && { first_shift_date: firstShiftDate(card.city.world, id) };
-  return { id, ...fieldsOf(card), ...first, camera, equipment, ...picture, academy, _offlineCurrent: baselineOf(card) };
+  const more = { camera, equipment, ...picture, academy, sign_in: signInOf(card) };
+  return { id, ...fieldsOf(card), ...first, ...more, _offlineCurrent: baselineOf(card) };
 }
 
 export const employeeTrail = auditTrail<Card>({

@@ -20,7 +20,7 @@ import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
 import { adoptBookings, followPerson } from "../shifts/bookings";
 import { daysOpened } from "../workday/days";
-import { setAccess } from "./access";
+import { accountsOf, isAtWork, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
 import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
 import { cityAtWork, followCard } from "./moves";
@@ -176,6 +176,16 @@ export const cardWrites = [
     settlesDebts: true,
     apply(call, card) {
       employeeTrail.changed(call, card, { action: "employee.revoke_access" }, () => setAccess(card, "closed"));
+      return { ok: true };
+    },
+  }),
+  write("POST /api/employees/:id/open-access", {
+    who: isManagement,
+    find: namedCard,
+    apply(call, card) {
+      if (!accountsOf(card).length) throw new Refusal(422, "Входа ещё нет: сначала нужен логин");
+      if (!isAtWork(card)) throw new Refusal(422, "Этот человек сейчас не работает: сначала верни его в команду");
+      employeeTrail.changed(call, card, { action: "employee.open_access" }, () => setAccess(card, "open"));
       return { ok: true };
     },
   }),

@@ -72,7 +72,7 @@ export const checkCorrectionRoutes = [
     offline: { ...dayEntity, name: "check.edit" },
     apply(call, day) {
       const check = namedCheck(call, day);
-      const amount = readCheckAmount(call.input.amount);
+      const amount = readCheckAmount(call.input.amount, day.city);
       const isLowered = needsReason(amount, call.chain.trail(markOf(check, "amount"), check.amount));
       editCheck(call, day, check, amount, readReason(call.input.reason, isLowered ? undefined : 0));
       return { ok: true, check: checkItem(check), revision: day.revision };

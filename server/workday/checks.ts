@@ -4,6 +4,7 @@ import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { levelOnShift } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
+import { mostPerCheck } from "../../lib/domain/usual-money";
 import { asText } from "../../lib/parse";
 import { plannedShiftFields } from "../day-plan/plans";
 import { gameOfCheck, gameSoFar } from "../gamification/results";
@@ -13,7 +14,8 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, cardOfPerson, type Employee } from "../ground/world";
+import { type Author, type City, cardOfPerson, type Employee } from "../ground/world";
+import { personKey, personNamed } from "../pay/day-people";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { firstShiftDate } from "./first-shift";
 import { checkTaken } from "./notices";
@@ -32,18 +34,17 @@ import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { checkTrail } from "./trails";
 
-const MAX_CHECK = 1_000_000;
-
 /** Somebody who takes money. Without an employee card they are known by name only. */
 export interface Photographer {
   employeeId?: string;
   fullName: string;
 }
 
-export function shiftsOf(day: Day, { employeeId, fullName }: Photographer, shifts = liveShifts(day)): Shift[] {
-  return shifts.filter(({ fields }) =>
-    fields.employee_id ? fields.employee_id === employeeId : nameKey(fields.employee_name) === nameKey(fullName),
-  );
+/** A shift with a typed name is never two namesakes' at once: their checks would meet on it, and be paid to neither. */
+export function shiftsOf(day: Day, { employeeId = "", fullName }: Photographer, shifts = liveShifts(day)): Shift[] {
+  const keyOf = (id: string, name: string) => personKey(personNamed(day.city, id, name));
+  const own = keyOf(employeeId, fullName);
+  return shifts.filter(({ fields }) => keyOf(fields.employee_id, fields.employee_name) === own);
 }
 
 function recordOnShift(
@@ -183,8 +184,8 @@ function ownShiftSummary(day: Day, person: Photographer) {
   };
 }
 
-export function readCheckAmount(value: unknown): number {
-  return readWhole(value, "Сумма чека", 1, MAX_CHECK);
+export function readCheckAmount(value: unknown, { currencyCode }: City): number {
+  return readWhole(value, "Сумма чека", 1, mostPerCheck(currencyCode));
 }
 
 export const checkRoutes = [
@@ -199,7 +200,10 @@ export const checkRoutes = [
       if (shift.fields.employee_id !== asText(employee_id)) {
         throw new Refusal(409, "На этом выходе уже другой сотрудник. Обнови рабочий день.");
       }
-      return { ok: true, check: checkItem(recordOnShift(call, day, shift, readCheckAmount(amount), "manual")) };
+      return {
+        ok: true,
+        check: checkItem(recordOnShift(call, day, shift, readCheckAmount(amount, day.city), "manual")),
+      };
     },
   }),
   read("GET /api/photographer/shift", {
@@ -212,7 +216,7 @@ export const checkRoutes = [
     who: takesMoney,
     find: runningDayOfCity,
     apply(call, day) {
-      const check = recordCheck(call, day, call.account, readCheckAmount(call.input.amount), "cabinet");
+      const check = recordCheck(call, day, call.account, readCheckAmount(call.input.amount, day.city), "cabinet");
       const { shiftTotal } = ownShiftSummary(day, call.account);
       const game = forQuickCheck(gameOfCheck(day, check));
       return { ok: true, date: day.date, shiftTotal, game, check: { ...checkItem(check), at: check.time } };

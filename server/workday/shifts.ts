@@ -174,18 +174,24 @@ function dayOfShift({ world, input }: Call): Day {
 }
 
 /**
- * While the reason is still being written a check may arrive, and would be voided with the shift unseen, or a colleague puts
- * somebody else into the place of whoever has not come.
+ * While the reason is still being written a check or a bonus may arrive, and would be voided with the shift unseen, or a
+ * colleague puts somebody else into the place of whoever has not come.
  */
-function demandAsSeen(day: Day, { fields }: Shift, { expected_revenue: seen, expected_names: names }: Body): void {
-  const { revenue, employee_name: name } = fields;
-  if (name && Array.isArray(names) && !names.includes(name)) {
-    const message = `На этом выходе теперь ${name}. Проверь выход и удали снова`;
-    throw new Refusal(409, message, { code: "WORK_SHIFT_PERSON_CHANGED" });
+function demandAsSeen(day: Day, { fields }: Shift, seen: Body): void {
+  const { revenue, bonus, employee_name: name } = fields;
+  const refuse = (message: string, code: string) => {
+    throw new Refusal(409, message, { code });
+  };
+  if (name && Array.isArray(seen.expected_names) && !seen.expected_names.includes(name))
+    refuse(`На этом выходе теперь ${name}. Проверь выход и удали снова`, "WORK_SHIFT_PERSON_CHANGED");
+  if ((seen.expected_revenue ?? revenue) !== revenue) {
+    const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
+    refuse(message, "WORK_SHIFT_TAKINGS_CHANGED");
   }
-  if (seen === undefined || seen === revenue) return;
-  const message = `Сбор выхода тем временем изменился: сейчас ${money(day, revenue)}. Проверь выход и удали снова`;
-  throw new Refusal(409, message, { code: "WORK_SHIFT_TAKINGS_CHANGED" });
+  if ((seen.expected_bonus ?? bonus) !== bonus) {
+    const message = `Бонус выхода тем временем изменился: сейчас ${money(day, bonus)}. Проверь выход и удали снова`;
+    refuse(message, "WORK_SHIFT_BONUS_CHANGED");
+  }
 }
 
 /** `demandRemovable` refuses what this way of cancelling may not remove. */

@@ -51,8 +51,9 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
 async function answerForAddedChecks(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
-  const isInIt = me.chance(0.5);
-  const answer = me.seen(`${row} [data-workday-set-takings]${isInIt ? " ~ button" : ""}`);
+  const taken = me.seen(`${row} [data-workday-set-takings] ~ button`);
+  const isInIt = me.chance(0.5) && (await taken.isVisible());
+  const answer = isInIt ? taken : me.seen(`${row} [data-workday-set-takings]`);
   const takings = Number(await answer.getAttribute("data-workday-set-takings"));
   if (isInIt) me.means(() => takingsFact(world, id, takings), "#saveState");
   await me.press(`${row} [data-workday-set-takings="${takings}"]`);

@@ -23,7 +23,7 @@ export interface Note {
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|измени(л|вш)|уже |укажи|выбери|заполни/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
   ],
   ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
   [
@@ -31,6 +31,9 @@ const WORDS = [
     /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|закрыта/i,
   ],
 ] as const;
+
+/** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: /u;
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
@@ -207,7 +210,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         const words = await spoken();
         // A page that was loaded anew has no old ones.
         heard.words = words.length < before ? words : words.slice(before);
-        const text = heard.words.join(" · ");
+        const text = heard.words.filter((each) => !OF_COLLEAGUE.test(each)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
         await sleep(200);

@@ -123,15 +123,24 @@ testSharedForms(FORMS);
 
 const INSTEAD = "Вера Зимина";
 
+const ABSENT = {
+  open: CARD.open,
+  ask: () => press(".beta-row.open [data-delete-row]"),
+  agree: () => explain("Не вышел"),
+  held: (server: InProcessServer) => replaced(server)?.fields.bonus,
+  theirs: 500,
+};
+
 testSharedDeletions({
   "the shift of somebody who has not come": {
-    open: CARD.open,
-    ask: () => press(".beta-row.open [data-delete-row]"),
+    ...ABSENT,
     // The colleague who came instead, in the place of the first.
     change: change({ employee_name: INSTEAD, employee_id: "", bonus: 500 }),
-    agree: () => explain("Не вышел"),
     said: RegExp(`На этом выходе теперь ${INSTEAD}`),
-    held: (server) => replaced(server)?.fields.bonus,
-    theirs: 500,
+  },
+  "the shift of somebody who is given a bonus": {
+    ...ABSENT,
+    change: change({ bonus: 500 }),
+    said: /Бонус выхода тем временем изменился: сейчас 500/,
   },
 });

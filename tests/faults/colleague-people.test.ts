@@ -1,13 +1,14 @@
 // Those who are hired, employed and booked.
-import { expect } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
 import type { ShiftSlot } from "../../contracts/shifts";
 import type { RosterEmployee, SeasonalAnswer } from "../../contracts/team";
 import { globals } from "../../lib/globals";
+import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedDeletion, type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
-import { agree, at, PATIENTLY, press, tap, type } from "./hands";
+import { agree, at, PATIENTLY, press, tap, textOf, type } from "./hands";
 
 /** The first city's candidates change through the outbox, the third's directly. */
 const [CITY, DIRECT] = ["severogorsk", "kedrovsk"];
@@ -139,7 +140,40 @@ async function bookingIn(server: InProcessServer) {
 const changeBooking = (fields: object) => async (server: InProcessServer) =>
   colleague(server).post("/api/shift-slots", { city: CITY, id: (await bookingIn(server))?.id, ...fields });
 
+const saveContacts = async () => {
+  await press("#profileSaveBtn");
+  const isShown = () => at("#portalProfileForm [data-theirs]") !== null;
+  await vi.waitUntil(() => isShown() || /подтверждены|на сервере ✓/.test(textOf("#profileStatus") ?? ""), PATIENTLY);
+};
+
+/** The manager corrects them meanwhile: by the name and the handle checks find their photographer. */
+const ownContacts = (isKeptHere: boolean): SharedForms[string] => ({
+  async open(server) {
+    globalThis.TarkelOfflineAccess?.setEnabled(isKeptHere);
+    onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+    const mounted = await mountCabinet("profile", "photographer", { server });
+    await expect.poll(() => at<HTMLInputElement>("#profileFullName")?.value, PATIENTLY).toBe("Анна Ветрова");
+    return mounted;
+  },
+  field: "#profileFullName",
+  mine: { text: "Анна Светлова", held: "Анна Светлова" },
+  save: saveContacts,
+  async held(server) {
+    const card = await cardOf(server);
+    return [card?.full_name, card?.telegram];
+  },
+  same: {
+    change: changeEmployee({ full_name: "Анна Ветрова-Ли" }),
+    held: "Анна Ветрова-Ли",
+    shown: theirs("Анна Ветрова-Ли"),
+  },
+  other: { change: changeEmployee({ telegram: "anna_new" }), held: "anna_new" },
+  gone: "whoever works here has a card",
+});
+
 const FORMS: SharedForms = {
+  "one's own contacts": ownContacts(true),
+  "one's own contacts where nothing is kept on the device": ownContacts(false),
   "an employee's card, after one's own first save": {
     async open(server) {
       const mounted = await mountScreen("team", "owner", { server });

@@ -67,7 +67,7 @@ const IN_DOUBT = /Нет сети|Сервер не ответил|Нет под
 const FOUND = /сохранена/;
 
 export function saidBy({ toasts }: Mounted): string {
-  const problems = document.querySelectorAll("dialog[open], .field-error, [role=alert]");
+  const problems = document.querySelectorAll("dialog[open], .field-error, [role=alert], .is-err");
   return [...toasts, ...[...problems].map(({ textContent }) => textContent)].join(" · ");
 }
 

@@ -1,6 +1,9 @@
 // Goes over a screen's tabs in all windows that people have, and collects what they would stumble over.
 import { setTimeout } from "node:timers/promises";
 import type { Page } from "@playwright/test";
+import { cityCountryProfile } from "../../lib/domain/countries";
+import { unitsPerRouble } from "../../lib/domain/usual-money";
+import { ratesInCurrency } from "../../server/rates/rates";
 import { type App, expect } from "./app";
 import { HIDDEN, LOOKED_FOR, outOfSight } from "./in-sight";
 import { layoutFaults } from "./layout";
@@ -43,6 +46,17 @@ async function lasting(look: () => Promise<string[]>, known: string[]): Promise<
   }
 }
 
+/** The widest sums that a city can have: long numbers behind which three letters stand for a sign. */
+function countInUzbekSums({ world: { cities } }: App): void {
+  const [city] = cities;
+  if (!city) throw new Error("The world has no city");
+  const { currency, locale } = cityCountryProfile("UZ");
+  const moneyScale = unitsPerRouble(currency);
+  const salaryRates = ratesInCurrency(city.salaryRates, moneyScale);
+  Object.assign(city, { countryCode: "UZ", currencyCode: currency, locale, salaryRates });
+  Object.assign(city.seed, { moneyScale, terms: { ...city.seed.terms, salaryRates } });
+}
+
 /** `route` is a screen of the owner's, or "cabinet". By hand, with windows chosen, every fault is told. */
 export async function expectNoNewFaults(app: App, route: string): Promise<void> {
   const isCabinet = route === "cabinet";
@@ -53,6 +67,7 @@ export async function expectNoNewFaults(app: App, route: string): Promise<void> 
   const open = Object.entries(STILL_OPEN).filter(([view]) => !CHOSEN && view.split(" ")[0] === route);
   const stillOpen: Faults = Object.fromEntries(open);
   const found: Faults = {};
+  if (isCabinet) countInUzbekSums(app);
   app.account(login).prefs = { "tk:prefs": JSON.stringify({ lessMotion: true }) };
 
   async function check(page: Page, view: string, size: string): Promise<void> {

@@ -171,6 +171,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "employee.merge": "объединил карточки сотрудника",
   "employee.delete": "удалил сотрудника",
   "employee.revoke_access": "закрыл доступ сотрудника",
+  "employee.open_access": "открыл доступ сотрудника",
   "penalty.accrue": "начислил штраф",
   "penalty.cancel": "отменил штраф",
   "penalty_rule.update": "изменил правило штрафа",

@@ -24,6 +24,7 @@ test.each<[string, unknown, string, string?]>([
   ["status", "repair", "Ремонт"],
   ["status", "warehouse", "на складе"],
   ["status", "fired", "Уволен"],
+  ["status", "settled", "завершён"],
   ["status", "prearrange", "Предварительно согласовать"],
   ["status", "zz_9", "статус изменён"],
   ["category", "camera", "Фотоаппараты"],

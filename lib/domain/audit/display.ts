@@ -31,6 +31,7 @@ export const STATUS_LABELS: Labels = {
   repair: "в ремонте",
   written_off: "списан",
   sent: "отправлено",
+  settled: "завершён",
 };
 
 const WHOLE_SUMS = ["amount", "revenue", "bonus", "plan", "cost", "price"];

@@ -20,12 +20,15 @@ export interface Press {
   amount?: number;
   /** What was paid before the sum has changed. The press is then about the difference. */
   paidBefore?: number;
+  /** The city's, where that is not the current one. */
+  currency?: string;
 }
 
 /** Taken from the switch as it stands: a colleague's mark may have been read already, and not be painted yet. */
 export function pressOf(button: HTMLElement): Press {
-  const { amount, paidBefore } = button.dataset;
-  if (paidBefore && amount) return { isMade: true, amount: Number(amount), paidBefore: Number(paidBefore) };
+  const { amount, paidBefore, currency } = button.dataset;
+  if (paidBefore && amount)
+    return { isMade: true, amount: Number(amount), paidBefore: Number(paidBefore), currency: currency || undefined };
   const isMade = (button.getAttribute("aria-pressed") ?? button.getAttribute("aria-checked")) !== "true";
   return { isMade, amount: isMade && amount ? Number(amount) : undefined };
 }

@@ -50,7 +50,8 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     options.store(city, date, mark);
     repaint();
     // The mark was there before a difference was paid.
-    const isStillOwed = paidBefore !== undefined && date in asRecord(answer?.reply.invalidated);
+    const isStillOwed =
+      paidBefore !== undefined && date in asRecord(answer?.reply[field === "sent" ? "reviews" : "invalidated"]);
     tellOfUnheard(host, isMade, mark && !isStillOwed);
     await options.readAgain(city);
   }
@@ -61,7 +62,7 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     if (markOf(city, date) === undefined) return;
     const key = keyOf(city, date);
     // Any other press shows at once.
-    if (paidBefore !== undefined && !(await agreesToDifference(host, asked))) return;
+    if (paidBefore !== undefined && !(await agreesToDifference(host, asked, field))) return;
     if (keyOf(city, date) !== key) return;
     const press = { mark: isMade };
     pressed.set(key, press);

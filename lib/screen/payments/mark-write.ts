@@ -11,15 +11,18 @@ import type { Press } from "./cells";
 /** Asked before the write: else a press would say of the whole new sum that it was paid, and nobody would pay the rest. */
 export async function agreesToDifference(
   host: Pick<Host, "confirm">,
-  { amount = 0, paidBefore = amount }: Press,
-  currency?: string,
+  { amount = 0, paidBefore = amount, currency }: Press,
+  field: "sent" | "paid",
 ): Promise<boolean> {
   const money = (sum: number) => globals.formatMoney(sum, currency);
   const rest = amount - paidBefore;
   if (!rest) return true;
   const question = rest > 0 ? `Отметить доплату ${money(rest)}?` : `Отметить возврат ${money(-rest)}?`;
   const okLabel = rest > 0 ? "Доплачено" : "Возвращено";
-  const sums = `Выплачено ${money(paidBefore)}, начислено ${money(amount)}.`;
+  const sums =
+    field === "sent"
+      ? `Отправлено ${money(paidBefore)}, к отправке ${money(amount)}.`
+      : `Выплачено ${money(paidBefore)}, начислено ${money(amount)}.`;
   return host.confirm(`${question} ${sums}`, { okLabel });
 }
 

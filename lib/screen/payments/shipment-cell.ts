@@ -41,13 +41,14 @@ function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentRevie
   return `${words}: ${globals.formatMoney(previousTransfer, currency)} → ${globals.formatMoney(currentTransfer, currency)}`;
 }
 
-function toggleHtml({ date, isSent, hasTransfer, transfer, canMark }: ShipmentCell): Html {
+function toggleHtml({ date, isSent, hasTransfer, transfer, review, currency, canMark }: ShipmentCell): Html {
   if (isSent === undefined) return unknownMarkHtml();
   const label = isSent ? "Отправлено" : "Ждёт отправки";
+  const sentBefore = isSent && Number.isFinite(review?.previousTransfer) && review?.previousTransfer;
   const looks = `ship-toggle ${isSent ? "is-sent" : "is-waiting"}${hasTransfer ? "" : " is-muted"}`;
   const name = html`title="${label}" aria-label="${label}"`;
   return canMark
-    ? html`<button class="${looks}" type="button" data-ship-date="${date}" data-amount="${transfer}" data-requires-write role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
+    ? html`<button class="${looks}" type="button" data-ship-date="${date}" data-amount="${transfer}" data-paid-before="${sentBefore}" data-currency="${currency}" data-requires-write role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
     : html`<span class="${looks} is-readonly" role="img" ${name}>${markIcon(isSent)}</span>`;
 }
 

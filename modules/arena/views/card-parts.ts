@@ -102,7 +102,7 @@ function basisCaption(duel: Duel, basis: ResultComposition["basis"]): string {
   if (basis === "canonical_checks_window") return "Только неудалённые чеки участников внутри зафиксированного окна";
   return isCityDuel(duel)
     ? "Зафиксированный состав выходов + проведённые допродажи"
-    : "Канонический результат, замороженный при завершении";
+    : "Итог, зафиксированный при завершении";
 }
 
 /** `names` are in the order of the composition: ranked for a group of photographers, else that of the sides. */

@@ -16,7 +16,7 @@ interface Half {
 
 const PHOTOGRAPHERS: Half = {
   kind: "photo",
-  kicker: "1 × 1 · GROUP",
+  kicker: "Один на один и группы",
   title: "Фотографы",
   line: "От двух до пяти фотографов · ставка из личной ЗП",
   none: "Фотографов по этому фильтру нет",
@@ -24,7 +24,7 @@ const PHOTOGRAPHERS: Half = {
 
 const CITIES: Half = {
   kind: "city",
-  kicker: "CITY LEAGUE",
+  kicker: "Городская лига",
   title: "Города",
   line: "От двух до тринадцати городов · руководители подтверждают условия",
   none: "Городов по этому фильтру нет",

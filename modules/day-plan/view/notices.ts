@@ -38,14 +38,15 @@ function betweenHtml(state: DayPlanEditorState, id: string): Html {
   return html`<p data-key="subject"><b>${typed(subjectOf(state, id))}</b></p>${differing}${isGone && html`<p data-key="gone">${ROW_GONE}</p>`}`;
 }
 
-function failureHtml(state: DayPlanEditorState, { id, message }: PlanFailure): Html {
+function failureHtml(state: DayPlanEditorState, { id, message, inputName }: PlanFailure): Html {
   const isConflict = state.conflict;
   const choices = isConflict
     ? [
         choiceHtml("Оставить данные сервера", "data-dp-server"),
         choiceHtml("Применить мои к новой версии", "data-dp-mine"),
       ]
-    : choiceHtml("Повторить", "data-dp-retry");
+    : // What a field lacks is not there the second time either.
+      !inputName && choiceHtml("Повторить", "data-dp-retry");
   return html`<div class="dp-failure dp-prompt${isConflict && " is-conflict"}" role="alert" data-dp-failure>
     <div class="dp-prompt-text">
       <strong>${isConflict ? "План изменился в другом окне" : "Изменения не подтверждены"}</strong>

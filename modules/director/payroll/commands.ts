@@ -74,7 +74,7 @@ export function createLeaderCommands(director: Director) {
     const nameOfId = (id: string) => candidates.find((each) => String(each.tgId) === id)?.fullName ?? id;
     const seen = { tgId: String(candidates.find(({ selected }) => selected)?.tgId ?? "") };
     if (tgId === seen.tgId) return host.toast("Этот человек уже назначен");
-    const question = `Назначить ${name || `ID ${tgId}`} руководителем города? Chat-роли и региональные назначения не изменятся.`;
+    const question = `Назначить ${name || `ID ${tgId}`} руководителем города? Роли в чатах и региональные назначения не изменятся.`;
     if (!(await host.confirm(question)) || isReadOnly()) return;
     const sending = saveRow(
       host,

@@ -50,7 +50,7 @@ function whyUnresolved({ leaderSalaryBlockedReason, leaders = [] }: CityRow, { a
   if (assigns === "in-access") return "Выберите руководителя на вкладке «Команда и доступы».";
   if (!assigns) return "Руководитель города ещё не выбран.";
   return leaders.length > 1
-    ? "Выберите руководителя ниже — chat-роли остальных администраторов не изменятся."
+    ? "Выберите руководителя ниже — роли остальных администраторов в чатах не изменятся."
     : "Добавьте полного администратора в команду города, затем назначьте его здесь.";
 }
 
@@ -136,7 +136,7 @@ function cardHtml(row: LeaderCard, controls: LeaderControls): Html {
   const unlinked =
     "Назначение сохранено по Telegram. Карточка фотографа не обязательна; она понадобится только для фиксации выплаты.";
   const breakdown = factsHtml([
-    ["База · adminShare", money(base)],
+    ["База · доля администратора", money(base)],
     ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],
     ["Начислено", money(salary)],
   ]);
@@ -158,7 +158,7 @@ export function leaderPayrollHtml({ month, byCity }: DirectorSummary, controls: 
   return sectionHtml({
     team: "Городская команда",
     title: "Зарплаты руководителей",
-    note: `Отдельно от зарплат регионалов · каноническая доля администратора за ${monthLabelRu(month)}`,
+    note: `Отдельно от зарплат регионалов · доля администратора за ${monthLabelRu(month)}`,
     // What one leader has lost in duels is not taken off what the others get.
     salaries: cards.map((card) => ({ currencyCode: currencyOf(card), salary: Math.max(0, amountsOf(card).salary) })),
     cards: cards.map((card) => cardHtml(card, controls)),

@@ -52,30 +52,24 @@ test("a new folder is made once, and shows with the server's confirmation", asyn
   expect(document.querySelectorAll("[data-folder-id]")).toHaveLength(6);
 });
 
-test("a note that is saved, changed and saved again is one note with the later text", async () => {
+test("each note and folder that is made without a network is there with the next one", async () => {
   const device = await mountScreen("documents", "manager");
-  at('[data-docs-drive="newNote"]').click();
-  await fill("#noteEditorName", "План съёмки");
-  await fill("#noteEditorBody", "Первая версия");
-  const held = device.server.switches.hold({ method: "POST", path: "/api/documents/note" });
-  submit("#noteEditorDialog");
-  await held.hit;
-  await fill("#noteEditorBody", "Вторая версия");
-  held.off();
-  await expect.poll(() => textOf("#noteEditorHint")).toContain("Новые изменения остались в редакторе");
-  submit("#noteEditorDialog");
-  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
-
-  const notes = await stored(device, "План съёмки");
-  expect(notes.map(({ city }) => city)).toEqual([HOME]);
-  const { body } = await device.server.api("owner").get<NoteReply>(`/api/documents/${notes[0]?.id}/note`);
-  expect(body.text).toBe("Вторая версия");
-
-  submit("#noteEditorDialog");
-  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
-  await expect.poll(() => cardNamed("План съёмки")).toBeDefined();
-  act("План съёмки", "note");
-  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая версия");
+  device.setOnline(false);
+  for (const name of ["План съёмки", "План монтажа"]) {
+    at('[data-docs-drive="newNote"]').click();
+    await fill("#noteEditorName", name);
+    submit("#noteEditorDialog");
+    await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+    at('[data-docs-drive="newFolder"]').click();
+    await fill("#docsMetadataName input", name);
+    submit("#docsMetadataDialog");
+    await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
+  }
+  device.setOnline(true);
+  for (const name of ["План съёмки", "План монтажа"]) {
+    await expect.poll(() => cardNamed(name)).toBeDefined();
+    await expect.poll(() => cardNamed(name, "[data-folder-id]")).toBeDefined();
+  }
 });
 
 test("a new note closes once it is stored, so that the next one does not take its place", async () => {
@@ -155,6 +149,17 @@ test("a note renamed without a network keeps that name when its text is changed 
   await editNote(text, "Новый текст");
   device.setOnline(true);
   await expect.poll(read).toMatchObject({ title: "Охрана", text: "Новый текст" });
+});
+
+test("a text that is corrected while its save waits arrives as it was last", async () => {
+  const { device, read, text } = await takeNoteOffline();
+  await editNote(text, "Первая правка");
+  await fill("#noteEditorBody", "Вторая правка");
+  submit("#noteEditorDialog");
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(2);
+  device.setOnline(true);
+  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
+  expect((await read()).text).toBe("Вторая правка");
 });
 
 test("a text that is refused under the open editor is saved with what was written after it", async () => {

@@ -3,7 +3,9 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { asRecord } from "../../../lib/parse";
+import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { report } from "../../../lib/screen/outcome";
 import { changeIn } from "../../../lib/screen/theirs";
 import type { Drive, Part } from "../context";
 import type { Listing } from "../listing";
@@ -15,6 +17,8 @@ import type { Change, Road } from "./road";
 interface Question {
   title: string;
   value: string;
+  /** Of a folder that does not exist yet. */
+  isNew?: boolean;
   /** Asks for a day, which may be left empty, in place of a name. */
   isDate?: boolean;
   /** Said before anything is sent. */
@@ -78,18 +82,20 @@ export function createMetadata(drive: Drive, road: Road): Part {
     },
     read: (fields, { isDate }) => (isDate ? fields.text("date") : fields.text("name", "Название не может быть пустым")),
     async send(value, question) {
-      if (receipt.isWaiting()) return undefined;
+      if (receipt.isWaiting() && !dialog.isDirty()) return undefined;
       if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
       if (!question.isCurrent()) throw new Error("Контекст изменился. Предложение сохранено в форме.");
       return road.send(question.changeTo(value));
     },
     success: false,
+    adds: ({ isNew = false }) => isNew,
     staysOpen: ({ kind }) => kind === "queued",
-    done(outcome, { isLate }) {
+    done(outcome, { isLate }, { isNew }) {
       if (outcome.kind === "accepted") {
-        host.toast(SAVED, "success");
+        tellDone(host, outcome.key, SAVED);
         return drive.reload();
       }
+      if (isNew) return report(host, outcome);
       const confirmed = closeOnceSaved(host, dialog, SAVED);
       return isLate || receipt.wait([outcome.key], "Сохранено на устройстве — ждёт подтверждения сервера.", confirmed);
     },
@@ -111,6 +117,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
         const city = scope === "common" ? "" : scope;
         open({
           title: "Новая папка",
+          isNew: true,
           value: "",
           hint:
             folder || city

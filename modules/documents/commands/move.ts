@@ -146,12 +146,13 @@ export function createMoving(drive: Drive, road: Road): Part {
     },
     read: (fields) => fields.text("place").replace(ROOT, ""),
     async send(folderId, subject) {
-      if (receipt.isWaiting()) {
+      if (receipt.isWaiting() && !dialog.isDirty()) {
         host.toast("Перемещение уже сохранено в очереди.", "info");
         return undefined;
       }
       if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
-      if (receipt.isConfirmed()) subject.handed.clear();
+      // Another folder was chosen since.
+      if (receipt.isConfirmed() || receipt.isWaiting()) subject.handed.clear();
       const run = () => move(subject, folderId);
       return drive.during(globalThis.TarkelPWA?.holdQueue(run) ?? run());
     },

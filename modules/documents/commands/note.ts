@@ -7,13 +7,14 @@ import { accepted, exchange } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
+import { report } from "../../../lib/screen/outcome";
 import { changeIn } from "../../../lib/screen/theirs";
 import type { Drive, Part } from "../context";
 import { cityOfBaseline } from "../record";
 import { createReceipt } from "./receipt";
 import type { Change, Road } from "./road";
 
-/** Without an id it is a new one, which gets its id and baseline from the server's receipt. */
+/** Without an id it is a new one. */
 interface Note {
   id: string;
   city: string;
@@ -35,7 +36,6 @@ interface NoteText extends Values {
 
 const EDIT = "document.note.edit";
 const RENAME = "document.rename";
-const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
 const SAVED = "Заметка сохранена";
 const CREATED = "Заметка создана";
 const WAITS = "Заметка сохранена на устройстве · ожидает сервера";
@@ -84,7 +84,7 @@ export function createNotes(drive: Drive, road: Road): Part {
     },
     read: (fields) => ({ title: fields.text("title", "Впиши название заметки"), body: fields.exact("body") }),
     async send(values, note) {
-      if (receipt.isWaiting()) return void host.toast("Заметка уже сохранена в очереди.", "info");
+      if (receipt.isWaiting() && !dialog.isDirty()) return void host.toast("Заметка уже сохранена в очереди.", "info");
       if (receipt.isConfirmed() && !dialog.isDirty()) {
         dialog.close();
         return void host.toast(SAVED, "success");
@@ -93,22 +93,16 @@ export function createNotes(drive: Drive, road: Road): Part {
     },
     success: false,
     keptAs: ({ id, city, folder }) => id || `new:${city}:${folder}`,
+    adds: ({ id }) => !id,
     staysOpen: (outcome) => outcome.kind === "queued" || dialog.isDirty(),
-    done(outcome, { isLate }) {
-      const note = dialog.subject ?? NOTHING;
+    done(outcome, { isLate }, note) {
       if (!isLate) refused = undefined;
       if (outcome.kind === "queued") {
-        if (isLate) return undefined;
-        return receipt.wait([outcome.key], WAITS, ({ key, id, baseline }) => {
-          // Left open, it would have the next note take this one's place.
-          if (note.id || !dialog.finish()) return adopt(note, id, baseline);
-          tellDone(host, key, CREATED);
-          return "";
-        });
+        if (!note.id) return report(host, outcome, undefined, WAITS);
+        return isLate || receipt.wait([outcome.key], WAITS, ({ baseline }) => adopt(note, baseline));
       }
-      const { id, document } = outcome.reply;
-      if (dialog.isOpen() && !isLate) host.toast(adopt(note, asText(id), asRecord(document)._offlineCurrent), "info");
-      else host.toast(SAVED, "success");
+      if (dialog.isOpen() && !isLate) host.toast(adopt(note, asRecord(outcome.reply.document)._offlineCurrent), "info");
+      else tellDone(host, outcome.key, note.id ? SAVED : CREATED);
       return drive.reload();
     },
     /** Nothing else has a refused text, nor what was saved after it. */
@@ -122,10 +116,9 @@ export function createNotes(drive: Drive, road: Road): Part {
   });
 
   /** The next save is of the note that the server holds now. Answers what to say of it. */
-  function adopt(note: Note, id: string, baseline: unknown): string {
-    dialog.adopt({ ...note, id: note.id || id, city: cityOfBaseline(baseline), _offlineCurrent: baseline });
-    if (dialog.isDirty()) return "Сохранённая версия подтверждена. Новые изменения остались в редакторе";
-    return note.id ? SAVED : CREATED;
+  function adopt(note: Note, baseline: unknown): string {
+    dialog.adopt({ ...note, city: cityOfBaseline(baseline), _offlineCurrent: baseline });
+    return dialog.isDirty() ? "Сохранённая версия подтверждена. Новые изменения остались в редакторе" : SAVED;
   }
 
   const typed = (): Values => ({ title: name.value, body: body.value });
@@ -161,7 +154,7 @@ export function createNotes(drive: Drive, road: Road): Part {
       road.follow(asText(sent.clientKey), (write) => {
         const note = dialog.subject?.id === id ? dialog.subject : undefined;
         const isNewest = sent === edits.at(-1)?.body && !receipt.isWaiting();
-        if (write.state === "confirmed" && isNewest && note) paintText(hint, adopt(note, id, write.baseline));
+        if (write.state === "confirmed" && isNewest && note) paintText(hint, adopt(note, write.baseline));
         if (write.state !== "refused") return undefined;
         return note ? settleRefusal(write.message, write.entry) : host.toast(write.message, "error");
       });

@@ -38,7 +38,7 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
       paintText(line, "");
     },
     isWaiting: () => own.keys.size > 0,
-    /** The dialog's last write has arrived. Sent once more as it is, a new folder would be made twice. */
+    /** The dialog's last write has arrived. */
     isConfirmed: () => own.isConfirmed,
     /** `confirmed` answers what the line says then. */
     wait(keys: readonly string[], text: string, confirmed: (write: Confirmed) => string) {

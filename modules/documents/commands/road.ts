@@ -2,6 +2,7 @@
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { asText } from "../../../lib/parse";
+import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
@@ -66,7 +67,7 @@ export function createRoad(drive: Drive): Road {
     const ending = endings.get(write.key);
     endings.delete(write.key);
     if (ending) ending(write);
-    else if (write.state === "refused" && write.isNews) host.toast(write.message, "error");
+    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) host.toast(write.message, "error");
   }
 
   followWrites(host, { operation: "document" }, (writes) => {

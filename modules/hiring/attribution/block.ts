@@ -65,8 +65,8 @@ export function createAttributionBlock({ host, catalog }: Pick<Hiring, "host" | 
   }
 
   function stateHtml({ kind, catalog: held }: Shown, suggestsRecruiter: boolean) {
-    if (kind === "inherited") return html`${icon("lock")}<span>First-touch унаследован от лида</span>`;
-    if (kind === "saved" && !isEditable()) return html`${icon("lock")}<span>First-touch защищён сервером</span>`;
+    if (kind === "inherited") return html`${icon("lock")}<span>Источник взят из лида</span>`;
+    if (kind === "saved" && !isEditable()) return html`${icon("lock")}<span>Источник уже закреплён</span>`;
     if (held?.error) {
       const label = isReady() ? "Каталог не загрузился — повторить" : `${held.error} — повторить`;
       return buttonHtml({ label, icon: "refresh-cw", isSmall: true, marks: { "data-hire-attribution-retry": true } });

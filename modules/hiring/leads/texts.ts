@@ -1,8 +1,8 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
-  "First-touch унаследован от лида": ["First touch is inherited from the lead", "First-touch успадкаваны ад ліда", "First-touch лидтен алынған"],
-  "First-touch защищён сервером": ["First touch is protected by the server", "First-touch абаронены серверам", "First-touch сервермен қорғалған"],
+  "Источник взят из лида": ["The source comes from the lead", "Крыніца ўзята з ліда", "Дереккөз лидтен алынған"],
+  "Источник уже закреплён": ["The source is already fixed", "Крыніца ўжо замацавана", "Дереккөз бекітілген"],
   "Каталог не загрузился — повторить": ["The catalogue did not load — retry", "Каталог не загрузіўся — паўтарыць", "Каталог жүктелмеді — қайталау"],
   "{0} — повторить": ["{0} — retry", "{0} — паўтарыць", "{0} — қайталау"],
   "Рекрутёра можно указать позже": ["The recruiter can be named later", "Рэкрутара можна пазначыць пазней", "Рекрутерді кейін көрсетуге болады"],

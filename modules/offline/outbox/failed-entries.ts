@@ -1,4 +1,5 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { isUnseen } from "../../../lib/net/waited-writes";
 import { chainedTo } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
@@ -10,7 +11,7 @@ import { changeQueued, oldestFirst, queuedEntries, readEntries, readStored } fro
 import { formerScopeTest, isInScope } from "./rights";
 import { OFFLINE, refreshChip } from "./state";
 
-/** What a person can do about a write that failed. The outbox itself never drops one. */
+/** What a person can do about a write that failed or has not left yet. The outbox itself never drops one. */
 
 async function makePending(entry: OutboxEntry): Promise<boolean> {
   const isChanged = await changeQueued(entry, (stored) => {
@@ -40,7 +41,7 @@ export async function retryFailed(): Promise<void> {
 }
 
 /**
- * Removes a failed entry, or one of former rights, together with the entries chained to it (`chainedTo`), which
+ * Removes a failed entry, one that has never left, or one of former rights, together with the entries chained to it (`chainedTo`), which
  * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
  * False when it has moved on.
  */
@@ -55,8 +56,8 @@ export async function discardRejected(
   async function remove(open: OpenTransaction): Promise<OutboxEntry[]> {
     const [stored, rows] = await Promise.all([readStored(open, row), readEntries(open)]);
     if (!stored || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
-    const isRefused = (stored.status === "failed" && isInScope(stored)) || formerScopeTest()(stored);
-    if (!fence.holds() || !isRefused || (personalScope && personalScope !== stored.meta.personalScope)) return [];
+    const mayGo = ((stored.status === "failed" || isUnseen(stored)) && isInScope(stored)) || formerScopeTest()(stored);
+    if (!fence.holds() || !mayGo || (personalScope && personalScope !== stored.meta.personalScope)) return [];
     const chain = [stored, ...chainedTo(stored, oldestFirst(rows))];
     for (const { id } of chain) open.store(OFFLINE.STORE).delete(id);
     await dropCommandDraft(open, stored, "removed");

@@ -67,7 +67,7 @@ export async function retryFailed(): Promise<void> {
 }
 
 /**
- * Removes a failed entry, or one of former rights, together with the entries chained to it (`chainedTo`), which
+ * Removes a failed entry, one that has never left, or one of former rights, together with the entries chained to it (`chainedTo`), which
  * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
  * False when it has moved on.
  */

@@ -2,12 +2,14 @@ import type { Html } from "../../../contracts/html";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
 import type { KeptDraft } from "../../../lib/net/kept-drafts";
+import { isUnseen } from "../../../lib/net/waited-writes";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
 import { mayRepeat } from "../outbox/may-repeat";
 import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
 
 function removalLabel(entry: OutboxEntry): string {
+  if (isUnseen(entry)) return "Не отправлять";
   return kindOf(entry) === "hiring-command"
     ? "Удалить отклонённую правку и её черновик"
     : "Убрать отклонённое предложение";
@@ -24,13 +26,14 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 /** There is always a way on with what was typed: a refused write is never only to be deleted. Its record may be gone. */
 function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
   const isRefused = entry.status === "failed";
+  const canRemove = isRefused || isUnseen(entry);
   const canRepeat = mayRepeat(entry);
   const action = (label: string, mark: string, isMain = false) =>
     buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
   return html`${canRepeat && action("Повторить отправку", "data-queue-retry", true)}
     ${canOpen && action("Открыть", "data-queue-open", isRefused && !canRepeat)}
-    ${isRefused && action("Скопировать текст", "data-queue-copy", !canRepeat && !canOpen)}
-    ${isRefused && action(removalLabel(entry), "data-queue-remove")}`;
+    ${canRemove && action("Скопировать текст", "data-queue-copy", isRefused && !canRepeat && !canOpen)}
+    ${canRemove && action(removalLabel(entry), "data-queue-remove")}`;
 }
 
 export interface CardOptions {
@@ -46,7 +49,7 @@ export interface CardOptions {
 export function cardHtml(row: QueueRow, { amount, trouble, canOpen = false, actions }: CardOptions): Html {
   const advice = adviceOf(row);
   const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
-  const own = isEntry(row) && (canOpen || row.status === "failed") && actionsHtml(row, canOpen);
+  const own = isEntry(row) && (canOpen || row.status === "failed" || isUnseen(row)) && actionsHtml(row, canOpen);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),

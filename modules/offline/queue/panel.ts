@@ -6,6 +6,7 @@ import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
 import type { KeptDraft } from "../../../lib/net/kept-drafts";
+import { isUnseen } from "../../../lib/net/waited-writes";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
@@ -16,6 +17,7 @@ import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
 import { openerOf } from "./place";
+import "./panel.css";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
 
@@ -24,6 +26,8 @@ export interface PanelSource {
   removed?(entry: OutboxEntry): void;
   /** A record is about to be shown. */
   opening?(): void;
+  /** The list stands where such writes are made, maybe without any screen behind it: nothing leads to their records. */
+  isBesideForms?: boolean;
   /** What is not in the outbox yet. */
   drafts?(): readonly KeptDraft[];
   /** Further buttons of an entry's card; whoever gives them hears their clicks. */
@@ -60,7 +64,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     element.hidden = !rows.length && !drafts.length;
     const cards = rows.map((row) => {
       const actions = isEntry(row) && source.actions?.(row);
-      const canOpen = isEntry(row) && openerOf(host, row) !== undefined;
+      const canOpen = isEntry(row) && !source.isBesideForms && openerOf(host, row) !== undefined;
       return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));
@@ -82,7 +86,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
     const chained = chainedTo(entry, await shownEntries()).map((row) => `• ${line(row)}`);
     const lines = [
-      "Убрать отклонённое предложение?",
+      isUnseen(entry) ? "Не отправлять и убрать с устройства?" : "Убрать отклонённое предложение?",
       line(entry),
       ...(chained.length ? ["", "Вместе с ним уберутся связанные записи:", ...chained] : []),
     ];
@@ -100,7 +104,9 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   }
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
-    if ((await confirmRemoval(entry)) && (await discardRejected(entry, actor, epoch))) source.removed?.(entry);
+    if (!(await confirmRemoval(entry))) return;
+    if (await discardRejected(entry, actor, epoch)) source.removed?.(entry);
+    else if (isUnseen(entry)) host.toast("Уже отправлено. Исправь запись в её разделе", "warn");
   }
 
   /** Under the person and the access for which the card was drawn, or not at all. */

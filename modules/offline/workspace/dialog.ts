@@ -19,7 +19,7 @@ import { addLine } from "./domains/listing";
 import { engine } from "./form/proposal";
 import { deskOf, type Opening } from "./opening";
 import { pageControls } from "./pages";
-import { showProposals } from "./proposals";
+import { createProposals } from "./proposals";
 import { beginVisit, captureAccess, leaveFor } from "./saved-dialog";
 
 const JOURNAL_PAGE = 50;
@@ -62,6 +62,7 @@ export function createWorkspace(host: Host) {
   }
   const message = (text: string) => void paintText(offlineStatus, text);
   const modal = createModal(host, offlineWorkspace, { backdrop: false, closed });
+  const showProposals = createProposals(host, offlineProposals);
   let opening: Opening | undefined;
 
   function release({ releases }: Opening): void {
@@ -75,7 +76,6 @@ export function createWorkspace(host: Host) {
     release(opening);
     opening = undefined;
     offlineContent.replaceChildren();
-    paint(offlineProposals, html``);
   }
 
   function showNavigation(rows: readonly OperationRead[], chosen: string): void {
@@ -177,7 +177,7 @@ export function createWorkspace(host: Host) {
         ? "Подключение есть · очередь ожидает проверки сервера"
         : "Оффлайн · изменения сохраняются на устройстве",
     );
-    await showProposals(asked, offlineProposals);
+    await showProposals(asked);
   }
 
   function clicked(event: Event): void {
@@ -199,7 +199,7 @@ export function createWorkspace(host: Host) {
       sumIn,
       message,
       render: () => void render(begun),
-      queueChanged: () => void (begun.current() && showProposals(begun, offlineProposals)),
+      queueChanged: () => void (begun.current() && showProposals(begun)),
       close: modal.close,
       domain,
       drawing: 0,

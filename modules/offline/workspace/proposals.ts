@@ -1,11 +1,11 @@
-import type { ActionsSnapshot, OutboxEntry, ScopedConfirmation } from "../../../contracts/outbox";
+import type { Host } from "../../../contracts/host";
+import type { ActionsSnapshot, ScopedConfirmation } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { paint } from "../../../lib/dom/paint";
-import { asRecord, asText } from "../../../lib/parse";
-import { labelOf } from "./domains";
+import { asRecord } from "../../../lib/parse";
+import { createPanel } from "../queue/panel";
 import type { Opening } from "./opening";
 import { outboxRows } from "./outbox-rows";
-import { isStopped, waitingCardHtml, waitingHtml } from "./waiting-card";
+import { isStopped } from "./waiting-card";
 
 const KIND = "operation-command";
 
@@ -32,20 +32,22 @@ function tellForms({ waiting }: Opening, { pending, confirmed }: ActionsSnapshot
   }
 }
 
-function cardHtml(entry: OutboxEntry) {
-  const { meta, conflict } = entry;
-  return waitingCardHtml(entry, {
-    title: asText(meta.title) || labelOf(meta.domain),
-    state: isStopped(entry) ? "Нужна сверка · исходное предложение сохранено" : "Ожидает подтверждения сервера",
-    trouble: conflict?.message,
+/** Lists what waits, and tells the open forms. */
+export function createProposals(host: Host, place: HTMLElement) {
+  let shown: Opening | undefined;
+  const panel = createPanel(host, place, {
+    isBesideForms: true,
+    async rows() {
+      const rows = await outboxRows();
+      if (!shown?.current()) return [];
+      tellForms(shown, rows);
+      const { scope } = shown;
+      return rows.pending.filter(({ meta }) => meta.kind === KIND && meta.personalScope === scope);
+    },
   });
-}
 
-/** Only lists them: a refused proposal is sent again or removed behind the sync chip. */
-export async function showProposals(opening: Opening, place: Element): Promise<void> {
-  const rows = await outboxRows();
-  if (!opening.current()) return;
-  tellForms(opening, rows);
-  const own = rows.pending.filter(({ meta }) => meta.kind === KIND && meta.personalScope === opening.scope);
-  paint(place, waitingHtml(own.map(cardHtml)));
+  return async (opening: Opening): Promise<void> => {
+    shown = opening;
+    await panel.draw();
+  };
 }

@@ -65,6 +65,21 @@ test("what is typed survives the workspace, a bad sum is refused, and a lost rep
   await expect.element(dialog.getByLabelText("Новая сумма").first()).toHaveValue("1700.00");
 });
 
+test("a proposal that has not left is named in full, and can be taken back", async () => {
+  const { openForm, amountOnServer, setOnline } = await openWorkspace();
+  await userEvent.fill(await openForm(), "1700");
+  setOnline(false);
+  await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
+  const waiting = dialog.getByRole("group", { name: VERA });
+  await expect.element(waiting).toHaveTextContent(/1\s500\s₽ → 1\s700\s₽/);
+  await waiting.getByRole("button", { name: "Не отправлять" }).click();
+  await page.getByRole("button", { name: "Убрать", exact: true }).click();
+  await expect.element(waiting).not.toBeInTheDocument();
+  setOnline(true);
+  await expect.element(dialog.getByRole("button", { name: "Сохранить для отправки" }).first()).toBeEnabled();
+  expect([await globalThis.TarkelPWA?.queuedEntries(), await amountOnServer()]).toEqual([[], 150_000]);
+});
+
 test("a proposal still goes out when the workspace is closed right after the press", async () => {
   const { openForm, amountOnServer } = await openWorkspace();
   await userEvent.fill(await openForm(), "1700");

@@ -2,12 +2,14 @@
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { currencySign, refusesInPreview } from "../cabinet";
 import { restartMark } from "../motion";
+import { quickAmountsHtml } from "../quick-sums";
 import { createEntryTime } from "../writes/entry-time";
 
 const WORDS = {
@@ -28,6 +30,7 @@ export function createCheckDialog(host: Host) {
     checkDialogEyebrow: "element",
     checkDialogTitle: "element",
     checkAmountInput: "input",
+    checkQuickRow: "element",
     checkAmountSign: "element",
     checkRestored: "element",
     checkRestoredText: "element",
@@ -69,6 +72,7 @@ export function createCheckDialog(host: Host) {
     paintText(page.checkDialogTitle, WORDS[next.mode].title);
     paintText(page.checkSubmitLabel, WORDS[next.mode].submit);
     paintText(page.checkAmountSign, currencySign());
+    patch(page.checkQuickRow, quickAmountsHtml());
     globals.syncGamifSoundToggle();
     showError("");
     showIntent(false);

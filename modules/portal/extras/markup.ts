@@ -8,7 +8,7 @@ import type {
 } from "../../../contracts/portal-today";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
-import { formatNumber } from "../../../lib/domain/money";
+import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
@@ -61,10 +61,12 @@ function fmtPayDate(text: string): string {
 }
 
 /** A date alone reads as paid in full, so it stands alone only where that is so. */
-export function monthHtml({ total, paidAt, left, overpaid }: Payslip): Html {
+export function monthHtml({ total, paidAt, left, overpaid, owedAbroad }: Payslip): Html {
   const state = [paidAt && `выплата ${fmtPayDate(paidAt)}`];
   if (paidAt && left > 0) state.push(`осталось ${fmtRub(left)}`);
   if (overpaid > 0) state.push(`переплата ${fmtRub(overpaid)}`);
+  for (const owed of owedAbroad)
+    state.push(`${owed.city}: осталось ${formatAmount(owed.left, owed.currencyCode, "ru-RU")}`);
   return html`За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${state.filter(Boolean).map((part) => ` · ${part}`)}`;
 }
 

@@ -10,6 +10,8 @@ export interface Payslip {
   /** Of the total, what is still owed. */
   left: number;
   overpaid: number;
+  /** By cities with other money, where somebody worked before a move. */
+  owedAbroad: { city: string; currencyCode: string; left: number }[];
 }
 
 export function parsePayslip(reply: Reply): Payslip {
@@ -17,6 +19,11 @@ export function parsePayslip(reply: Reply): Payslip {
     total: asNumber(asRecord(reply.gross).total),
     paidAt: asText(reply.paidAt),
     ...asNumbers(reply, ["left", "overpaid"]),
+    owedAbroad: asRecords(reply.owedAbroad).map(({ city, currencyCode, left }) => ({
+      city: asText(city),
+      currencyCode: asText(currencyCode),
+      left: asNumber(left),
+    })),
   };
 }
 

@@ -10,8 +10,9 @@ import { avatarHue } from "../../../lib/domain/people";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
-import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
+import { barHtml, clampPercent, dayDuelHtml, openDaysHtml, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
+import { quickChecksHtml } from "../quick-sums";
 import { personalPlanHtml } from "../today/personal-plan";
 import { type BoardAction, buildAttention, type Home, type Signal, type Status, statusMeta } from "./model";
 import "./home.css";
@@ -93,7 +94,7 @@ function shiftHtml(home: Home, status: Status): Html {
       <div><h3>${status.title}</h3>${details.length > 0 && dotted(details)}</div>
       ${shift.exists && html`<span class="level" data-level="${shift.level}">${shift.level || "—"}</span>`}
     </div>
-    ${shift.exists && moneyHtml(home)}${shift.plan > 0 && planHtml(shift)}${personalPlanHtml(home.personalPlan)}
+    ${shift.exists && moneyHtml(home)}${dayDuelHtml(home.duel)}${shift.plan > 0 && planHtml(shift)}${personalPlanHtml(home.personalPlan)}
   </article>`;
 }
 
@@ -104,9 +105,7 @@ function dockHtml(wanted: MainButton, hasQuickAmounts: boolean): Html {
     ${
       hasQuickAmounts &&
       html`<div class="portal-quick" role="group" aria-label="Быстрый чек">
-        <button class="btn" type="button" data-check-add="500">+500</button>
-        <button class="btn" type="button" data-check-add="1000">+1 000</button>
-        <button class="btn" type="button" data-check-add aria-label="Другая сумма">${icon("plus")}</button>
+        ${quickChecksHtml()}
       </div>`
     }
     <button class="btn btn-main btn-lg btn-block" type="button"${marksHtml(marksOf(main.action))}>${icon(main.icon)}${main.actionLabel}</button>

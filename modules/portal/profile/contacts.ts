@@ -1,15 +1,17 @@
 // Name, Telegram and VK. A change waits in the outbox also when online; only a new VK id goes out directly.
 import type { Host } from "../../../contracts/host";
-import type { WriteBody } from "../../../contracts/outbox";
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { OwnContacts } from "../../../contracts/own-offline";
 import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
-import { asText, errorMessage } from "../../../lib/parse";
+import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { createSharedFields } from "../../../lib/screen/shared-fields";
+import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
 import { onSubmit } from "./forms";
 import { followQueued } from "./queued";
@@ -39,6 +41,13 @@ function textsOf(contacts: OwnContacts | undefined, unsettled: WriteBody = {}): 
   };
 }
 
+/** What the server compares, so that nobody takes back unseen what somebody else has corrected. */
+const seenIn = ({ employee: { full_name, telegram, vk_user_id } }: Pick<Profile, "employee">): OwnContacts => ({
+  full_name,
+  telegram,
+  vk_user_id,
+});
+
 function savedCopyText(savedAt: number): string {
   return `Сохранённые контакты · ${new Date(savedAt).toLocaleString("ru-RU")} · VK изменяется онлайн`;
 }
@@ -66,8 +75,11 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
   let readStatus: ReadStatus | undefined;
   /** What the last save came to. It stands before what the read has to say. */
   let said: Parameters<Say> = [""];
-  /** After a refusal the person has been told, and saving again is meant to go over the server's record. */
-  let takesNextBase = false;
+  /** After a refusal the next read shows beside what is typed what somebody else has changed. Saving again stands on that. */
+  let facesNext: Change | undefined;
+  /** The refused write whose text stands in the fields beside what the server holds. */
+  let faced: string | undefined;
+  const shared = createSharedFields(page.portalProfileForm, host.signal);
 
   function showStatus(): void {
     const { failure, savedAt } = readStatus ?? {};
@@ -95,10 +107,31 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     },
     onChange(hasEnded) {
       if (!hasEnded) return fill();
-      takesNextBase = queued.unsettled() !== undefined;
+      const refused = queued.refused();
+      facesNext = refused && changeIn(asRecord(refused.conflict));
       void reload();
     },
   });
+
+  function write(texts: Texts): void {
+    for (const key of KEYS) if (fields[key].value !== texts[key]) fields[key].value = texts[key];
+  }
+
+  function face(change: Change): void {
+    faced = queued.refused()?.id;
+    marks = textsOf(latest?.employee);
+    base = latest;
+    shared.meet(() => write(marks), change);
+  }
+
+  /** One that was refused before this page: its text comes back over what it stood on. */
+  function resume({ body, conflict }: OutboxEntry): void {
+    const stoodOn = asRecord(body.expectedCurrent);
+    write(textsOf({ ...latest?.employee, ...asRecord(stoodOn.facts ?? stoodOn) } as OwnContacts));
+    shared.begin();
+    write(textsOf(latest?.employee, body));
+    face(changeIn(asRecord(conflict)));
+  }
 
   function fill(): void {
     const next = textsOf(latest?.employee, queued.unsettled());
@@ -106,9 +139,16 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
       fields[key].value === next[key] ||
       (fields[key].value === marks[key] && (!marks[key] || fields[key] !== document.activeElement));
     if (!KEYS.every(isFree)) return;
-    for (const key of KEYS) if (fields[key].value !== next[key]) fields[key].value = next[key];
+    const refused = latest && queued.refused();
+    if (refused) {
+      if (refused.id !== faced) resume(refused);
+      return;
+    }
+    write(next);
     marks = next;
     base = latest;
+    // What waits is not the server's yet.
+    if (!queued.unsettled()) shared.begin();
   }
 
   function normalizeFields(): Texts {
@@ -156,11 +196,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     const body = { full_name, telegram, vk_user_id: employee.vk_user_id };
     if (context)
       return { path: PROFILE_PATH, body, offline: { ...context, operation: OPERATION, title: "Мои контакты" } };
-    const expectedCurrent = {
-      full_name: employee.full_name,
-      telegram: employee.telegram,
-      vk_user_id: employee.vk_user_id,
-    };
+    const expectedCurrent = seenIn({ employee });
     return {
       path: PROFILE_PATH,
       body,
@@ -188,7 +224,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     const { full_name, telegram, vk_user_id } = texts;
     return {
       path: myUrl(PROFILE_PATH),
-      body: { full_name, vk_user_id: vk_user_id || null, ...(telegram && { telegram }) },
+      body: { full_name, vk_user_id: vk_user_id || null, ...(telegram && { telegram }), before: seenIn(base) },
     };
   }
 
@@ -196,8 +232,17 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     const write = await writeOf(texts);
     await queued.dropRefused();
     say("Сохраняю…");
+    const sent = shared.texts();
     const outcome = await (write.offline ? proposal : command).send(write);
-    if (isFailed(outcome)) throw new Error(outcome.message);
+    shared.settle(sent, outcome.kind);
+    if (isFailed(outcome)) {
+      const change = changeIn(outcome.reply);
+      if (outcome.kind === "conflict") {
+        facesNext = change;
+        await reload();
+      }
+      throw new Error(change.inShort || outcome.message);
+    }
     marks = texts;
     // Whoever saves beside a network has seen which id stands there.
     if (base?.context && navigator.onLine) warnOnFailure("[profile] the VK id stays remembered", forgetVk);
@@ -207,7 +252,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     } else {
       say("Сохранено на сервере ✓", "is-ok");
       host.toast("Профиль сохранён", "success");
-      takesNextBase = true;
+      facesNext = {};
       await reload();
     }
   }
@@ -235,15 +280,10 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     },
     paint(profile: Profile | undefined): void {
       latest = profile;
-      if (!base || takesNextBase) {
-        // A VK id that somebody else has changed must not pass for this person's own change.
-        const { vk_user_id } = fields;
-        if (vk_user_id.value === textsOf(base?.employee).vk_user_id)
-          vk_user_id.value = textsOf(profile?.employee).vk_user_id;
-        base = profile;
-      }
-      takesNextBase = false;
-      fill();
+      base ??= profile;
+      if (facesNext && profile) face(facesNext);
+      else fill();
+      if (profile) facesNext = undefined;
     },
     onStatus(status: ReadStatus): void {
       readStatus = status;

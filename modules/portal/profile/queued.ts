@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { WriteBody } from "../../../contracts/outbox";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
+import { refusalInShort } from "../../../lib/screen/theirs";
 import type { Say } from "./status-line";
 
 interface QueuedKind {
@@ -20,7 +21,7 @@ export function followQueued(host: Host, { where, say, texts, onChange }: Queued
     const standing = standingOf(writes);
     const hasEnded = writes.some(({ isNews, state }) => isNews && state !== "waiting");
     if (standing?.state === "waiting") say(texts.waiting);
-    else if (standing?.state === "refused") say(standing.message, "is-err");
+    else if (standing?.state === "refused") say(refusalInShort(standing), "is-err");
     else if (writes.some(isJustConfirmed)) say(texts.confirmed, "is-ok");
     else if (hasEnded) say("");
     onChange(hasEnded);
@@ -29,6 +30,8 @@ export function followQueued(host: Host, { where, say, texts, onChange }: Queued
   return {
     /** The body of the newest write that the server has not taken. */
     unsettled: () => writes.findLast(({ state }) => state === "waiting" || state === "refused")?.body,
+
+    refused: () => writes.flatMap((write) => (write.state === "refused" ? write.entry : [])).at(-1),
 
     /** A refused write holds back all that follow it, so saving anew takes its place. */
     async dropRefused(): Promise<void> {

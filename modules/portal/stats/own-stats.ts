@@ -45,11 +45,15 @@ function cardsHtml({ totals }: PortalStatsReply): Html {
   return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout"))}`;
 }
 
+/** Four longer sums have no room beside each other on a phone: «1 250 000 UZS». */
+const ROOM_OF_FOUR = 8;
+
 function daysHtml({ breakdown }: PortalStatsReply): Html {
   if (!breakdown.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
+  const isWide = breakdown.some((day) => AMOUNTS.some(([, key]) => fmtRub(day[key]).length > ROOM_OF_FOUR));
   return html`${breakdown.map(
     (day) =>
-      html`<div class="stats-day" data-key="${day.date}">
+      html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
         ${otherPayHtml(day)}

@@ -3,11 +3,13 @@ import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalVisit } from "../../../contracts/portal";
 import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
+import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl, onShiftMoneyChanged } from "../cabinet";
 import { parseEarnings, parseMentees, parseStats, showBlock } from "../figures";
 import { portalRange } from "../periods";
+import { quickChecksHtml } from "../quick-sums";
 import { createGear } from "./gear";
 import { lastExitsHtml, menteesHtml, payHtml, rankHtml, takingsHtml } from "./markup";
 import { listenForReceipts } from "./receipt-sounds";
@@ -23,6 +25,7 @@ export function createDashboard(host: Host): PortalTab {
     todayPay: "element",
     todayHistory: "element",
     todayMentees: "element",
+    todayQuick: "element",
   });
   const failure = "Не удалось загрузить";
   const earnings = createRead(host, {
@@ -85,6 +88,7 @@ export function createDashboard(host: Host): PortalTab {
   return {
     open(next) {
       visit = next;
+      patch(blocks.todayQuick, quickChecksHtml());
       const timers = setInterval(renderMyMentees, MENTEE_TIMERS_EVERY_MS);
       next.signal.addEventListener("abort", () => clearInterval(timers));
       askOtherAreas();

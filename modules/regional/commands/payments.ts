@@ -28,7 +28,10 @@ export function bindPayments(region: Region, write: RegionWrite): void {
   function markOf({ city, date, kind }: Payment, isDifference: boolean): boolean | null {
     const regional = region.isConfirmed() && region.month()?.regional;
     if (!regional) return null;
-    if (kind === "shipment") return transferFor(regional, city, date).sent;
+    if (kind === "shipment") {
+      const { sent, sentAmount } = transferFor(regional, city, date);
+      return sent && !(isDifference && sentAmount !== undefined);
+    }
     const { paid, invalidated } = payoutFor(regional, { city, date, kind, amount: 0, currencyCode: "" });
     return paid && !(isDifference && invalidated);
   }
@@ -37,10 +40,10 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     const { city, date, kind } = payment;
     const press = pressOf(button);
     const { isMade, amount, paidBefore } = press;
-    if (!(await agreesToDifference(host, press, button.dataset.currency))) return;
+    if (!(await agreesToDifference(host, press, kind === "shipment" ? "sent" : "paid"))) return;
     const request =
       kind === "shipment"
-        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount } }
+        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount, paidBefore } }
         : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount, paidBefore } };
     const isSameContext = region.capture();
     // Busy until the new state is drawn: a second press would send what the button still shows.

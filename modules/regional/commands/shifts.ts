@@ -78,7 +78,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   async function remove(key: string, button: HTMLElement): Promise<void> {
     const listed = shifts.find(key);
     if (!listed) return;
-    const { id, revenue, employee_name: name } = listed.shift;
+    const { id, revenue, bonus, employee_name: name } = listed.shift;
     if (id) {
       const decision = await host.danger({
         title: name ? `Удалить выход «${name}»?` : "Удалить выход?",
@@ -87,7 +87,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       });
       if (!decision) return;
       const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
-      const body = { ...decision, expected_revenue: revenue, expected_names: [name] };
+      const body = { ...decision, expected_revenue: revenue, expected_bonus: bonus, expected_names: [name] };
       if (!report(host, await write({ path, body, control: button }), "Выход удалён")) return;
     }
     shifts.remove(key);

@@ -40,11 +40,14 @@ function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
   return classes("ship-toggle", isMade ? "is-sent" : "is-waiting", !amount && "is-muted", !mayMark && "is-readonly");
 }
 
-function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
+function sentToggleHtml(mark: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
+  const { city, date, sent, amount, sentAmount, currencyCode } = mark;
   if (!marksShipments) return html`<span class="note">${sent ? "Отправка отмечена" : "Отправка не отмечена"}</span>`;
   const label = sent ? SENT.made : SENT.waits;
-  const place = { "data-city": city, "data-date": date, "data-amount": amount };
-  const marks = { "data-reg-ship-toggle": true, "data-requires-write": true, ...place, "aria-pressed": String(sent) };
+  const place = { "data-city": city, "data-date": date };
+  const sums = { "data-amount": amount, "data-paid-before": sentAmount, "data-currency": currencyCode };
+  const pressed = { "aria-pressed": String(sent) };
+  const marks = { "data-reg-ship-toggle": true, "data-requires-write": true, ...place, ...sums, ...pressed };
   return html`<button class="${toggleClass(sent, amount)}" type="button" title="${label}" aria-label="${label}"${marksHtml(marks)}>${markIcon(sent)}</button>`;
 }
 
@@ -52,7 +55,7 @@ function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { ma
 export function shipmentControlsHtml(mark: RegionalShipmentMark | undefined, rights: PaymentRights): Html {
   if (!mark) return unknownMarkHtml();
   const place = { "data-city": mark.city, "data-date": mark.date };
-  return html`<span class="ship-cell">${sentToggleHtml(mark, rights)}${
+  return html`<span class="${classes("ship-cell", mark.sentAmount !== undefined && "needs-review")}">${sentToggleHtml(mark, rights)}${
     mark.receipt
       ? receiptsHtml(mark.receipt, { "data-reg-receipt-open": true, ...place })
       : rights.marksShipments &&

@@ -17,6 +17,8 @@ import { cityTitle, personHtml } from "./markup";
 interface Subject {
   account: AccountAccess;
   roster: Roster;
+  /** The city for which the dialog was opened. */
+  gains?: string;
 }
 
 /** `reload` gives the list as the server has it now, or nothing. */
@@ -64,7 +66,7 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     );
   }
 
-  function fill({ account: shown, roster: { grantableRoles } }: Subject): void {
+  function fill({ account: shown, roster: { grantableRoles }, gains }: Subject): void {
     const roles = grantableRoles.length ? grantableRoles : [shown.role];
     paint(accessPerson, personHtml(shown));
     paint(
@@ -72,7 +74,7 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
       html`${roles.map((role) => html`<option value="${role}"${role === shown.role && html` selected`}>${ROLE_LABELS[role]}</option>`)}`,
     );
     accessRole.closest("label")?.toggleAttribute("hidden", !grantableRoles.length);
-    paint(accessCities, cityChoices(state.cities, shown.cities));
+    paint(accessCities, cityChoices(state.cities, gains ? [...shown.cities, gains] : shown.cities));
     showOutcome(shown);
   }
 
@@ -81,7 +83,7 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
     const roster = await reload();
     if (!roster || dialog.subject?.account.accountKey !== accountKey) return;
     const account = roster.accounts.find((one) => one.accountKey === accountKey && !one.protected);
-    if (account) dialog.refill({ account, roster });
+    if (account) dialog.refill({ ...dialog.subject, account, roster });
     else dialog.close();
   }
 
@@ -109,7 +111,7 @@ export function createAccessDialog(host: Host, reload: () => Promise<Roster | un
   accessDialog.addEventListener("change", () => dialog.subject && showOutcome(dialog.subject.account));
 
   return {
-    open: (account: AccountAccess, roster: Roster) => !save.isSending() && dialog.open({ account, roster }),
+    open: (subject: Subject) => !save.isSending() && dialog.open(subject),
     isSaving: () => save.isSending(),
   };
 }

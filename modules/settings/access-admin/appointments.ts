@@ -145,7 +145,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     // The list shows the person's own choice, also when a colleague has named somebody meanwhile.
     const present = post.holder ? `Сейчас: ${nameOf(post.holder)}.` : "";
     const question = isLeader
-      ? [`Назначить ${person} руководителем города?`, present, "Chat-роли и региональные назначения не изменятся."]
+      ? [`Назначить ${person} руководителем города?`, present, "Роли в чатах и региональные назначения не изменятся."]
       : [
           `${title} · ${post.label}: ${person || "никто"}.`,
           present,

@@ -77,14 +77,15 @@ export function createAccessAdmin(host: Host) {
     return (await load()) ? accounts.data : undefined;
   }
 
-  function editAccount(key: string | undefined): void {
+  /** With a city it is about to be given: its tick is set already. */
+  function editAccount(key: string | undefined, gains?: string): void {
     const roster = accounts.data;
     const account = roster?.accounts.find(({ accountKey }) => accountKey === key);
-    if (roster && account) dialog.open(account, roster);
+    if (roster && account) dialog.open({ account, roster, gains });
   }
 
   /** New accounts and other people's passwords are proposals: the same dialog makes them with and without a network. */
-  async function openSignIns(): Promise<void> {
+  async function openSignIns(employeeId?: string): Promise<void> {
     const { route } = host.state;
     // It offers what the device has saved, and the accounts may still be on their way there.
     if (!accounts.data) await accounts.load();
@@ -92,7 +93,7 @@ export function createAccessAdmin(host: Host) {
     // On a weak line that takes a while, and the dialog would come over another screen.
     if (host.state.route !== route) return;
     const hasOpened = await loadSecurityOffline()
-      .then((security) => security.open())
+      .then((security) => security.open(employeeId))
       .catch(() => false);
     if (!hasOpened) host.toast("Включи офлайн-доступ: без него логины и пароли не меняются", "warn");
   }
@@ -112,7 +113,7 @@ export function createAccessAdmin(host: Host) {
   });
   accessSearch.addEventListener("input", render);
   accessCityFilter.addEventListener("change", render);
-  elements.accessSignIns.addEventListener("click", openSignIns);
+  elements.accessSignIns.addEventListener("click", () => openSignIns());
   addEventListener("tarkel:offline-actions-confirmed", followProposals, { signal: host.signal });
 
   return {
@@ -128,7 +129,10 @@ export function createAccessAdmin(host: Host) {
      * Narrows the list to the city, whose appointments then stand above it, and puts the focus on the person, where one is
      * named. The hiring section is its recruiters, unless that would hide the person.
      */
-    async showCity(code: string, { section, personPrincipal = "", login }: TeamAccessIntent = {}): Promise<boolean> {
+    async showCity(
+      code: string,
+      { section, personPrincipal = "", login, employeeId }: TeamAccessIntent = {},
+    ): Promise<boolean> {
       if (!(await freshRoster())) return false;
       const newcomer = accounts.data?.accounts.find((account) => login && account.login === login.toLowerCase());
       accessSearch.value = newcomer
@@ -138,7 +142,8 @@ export function createAccessAdmin(host: Host) {
           : "";
       accessCityFilter.value = newcomer ? "" : code;
       render();
-      if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey);
+      if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey, code);
+      if (employeeId) void openSignIns(employeeId);
       if (login && !newcomer) host.toast(`У @${login} ещё нет аккаунта. Создай его в «Логины и пароли».`, "info");
       accessList.querySelector<HTMLElement>(`[data-key="${CSS.escape(personPrincipal)}"]`)?.focus();
       return true;

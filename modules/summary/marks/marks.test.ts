@@ -90,7 +90,7 @@ test("a press says what the switch offers, also when a colleague's mark was read
   expect(server.switches.requests(MARK).map(({ body }) => body.sent)).toEqual([true]);
 });
 
-test("takings raised after the mark ask for a comparison until the mark is switched; who may switch it is told once", async () => {
+test("takings raised after the mark ask for a comparison until the rest is marked; who may mark it is told once", async () => {
   const { server, reload, open, toasts } = await mountScreen("summary", "owner");
   const day = storedDay(server);
   const before = financeOf(day).transfer;
@@ -115,6 +115,8 @@ test("takings raised after the mark ask for a comparison until the mark is switc
   await reload();
   expect(told()).toMatch(/изменилась: 15\.07 ср\./);
   toggle().click();
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Отметить доплату");
+  find("#confirmOkBtn").click();
   await expect.poll(() => [sign(), told()]).toEqual([null, ""]);
 
   for (const login of ["manager", "observer"]) {
@@ -224,10 +226,12 @@ test.each(SWITCHES)("a read that left before a $column mark does not undo it", a
   expect(look(UNSENT, column)).toBe("is-sent");
 });
 
-test.each([
-  { column: "sent", kind: "shipment", figure: "transfer" },
-  { column: "regional", kind: "regional", figure: "regionalShare" },
-] as const)(
+const PAYMENTS = [
+  { column: "sent", kind: "shipment", figure: "transfer", write: MARK, sums: ["Отправлено", "котправке"] },
+  { column: "regional", kind: "regional", figure: "regionalShare", write: PAYOUT, sums: ["Выплачено", "начислено"] },
+] as const;
+
+test.each(PAYMENTS)(
   "a $column mark stands for the sum on screen, and one that has moved by then is up for review",
   async ({ column, kind, figure }) => {
     const { server, reload } = await mountScreen("summary", "owner");
@@ -242,36 +246,40 @@ test.each([
   },
 );
 
-test("a payout whose sum has grown since keeps what was paid, and a press marks the difference alone", async () => {
-  const { server, reload } = await mountScreen("summary", "owner");
-  const payment = storedDay(server).payments.regional;
-  const due = financeOf(storedDay(server)).regionalShare;
-  const question = () => document.querySelector("#confirmDialog[open]")?.textContent?.replace(/\s/g, "") ?? "";
-  Object.assign(payment, { markedAmount: due - 250, markedBy: server.account("director").id });
-  await reload();
-  expect(textOf(dayCell(UNSENT, "regional")).replace(/\s/g, "")).toContain(`выплачено${due - 250}`);
-  toggle(UNSENT, "regional").click();
-  await expect.poll(question).toContain("Отметитьдоплату250₽?");
-  find("#confirmCancelBtn").click();
-  await expect.poll(question).toBe("");
-  expect(payment.markedAmount).toBe(due - 250);
-  await sleep(400);
+test.each(PAYMENTS)(
+  "a $column mark whose sum has grown since keeps what was paid, and a press marks the difference alone",
+  async ({ column, kind, figure, write, sums }) => {
+    const { server, reload } = await mountScreen("summary", "owner");
+    const payment = storedDay(server).payments[kind];
+    const due = financeOf(storedDay(server))[figure];
+    const question = () => document.querySelector("#confirmDialog[open]")?.textContent?.replace(/\s/g, "") ?? "";
+    Object.assign(payment, { markedAmount: due - 250, markedBy: server.account("director").id });
+    await reload();
+    expect(find(`${dayCell(UNSENT, column)} .ship-cell`)).toHaveClass("needs-review");
+    if (kind === "regional") expect(amountIn(`${dayCell(UNSENT, column)} small`)).toBe(due - 250);
+    toggle(UNSENT, column).click();
+    await expect.poll(question).toContain("Отметитьдоплату250₽?");
+    find("#confirmCancelBtn").click();
+    await expect.poll(question).toBe("");
+    expect(payment.markedAmount).toBe(due - 250);
+    await sleep(400);
 
-  toggle(UNSENT, "regional").click();
-  await expect.poll(question).toContain(`Выплачено${due - 250}₽,начислено${due}₽`);
-  // A partner was quicker: the same rest must not be paid twice.
-  payment.markedAmount = due;
-  find("#confirmOkBtn").click();
-  await expect.poll(() => server.switches.requests(PAYOUT)).toMatchObject([{ status: 409 }]);
-  payment.markedAmount = due - 250;
-  await reload();
-  await sleep(400);
-  toggle(UNSENT, "regional").click();
-  await expect.poll(question).toContain("250₽?");
-  find("#confirmOkBtn").click();
-  await expect.poll(() => payment.markedAmount).toBe(due);
-  await expect.poll(() => textOf(dayCell(UNSENT, "regional"))).not.toContain("выплачено");
-});
+    toggle(UNSENT, column).click();
+    await expect.poll(question).toContain(`${sums[0]}${due - 250}₽,${sums[1]}${due}₽`);
+    // A partner was quicker: the same rest must not be paid twice.
+    payment.markedAmount = due;
+    find("#confirmOkBtn").click();
+    await expect.poll(() => server.switches.requests(write)).toMatchObject([{ status: 409 }]);
+    payment.markedAmount = due - 250;
+    await reload();
+    await sleep(400);
+    toggle(UNSENT, column).click();
+    await expect.poll(question).toContain("250₽?");
+    find("#confirmOkBtn").click();
+    await expect.poll(() => payment.markedAmount).toBe(due);
+    await expect.poll(() => find(`${dayCell(UNSENT, column)} .ship-cell`)).not.toHaveClass("needs-review");
+  },
+);
 
 test("the device's older copy does not take back a confirmed mark", async () => {
   const { server, toasts } = await mountScreen("summary", "owner");

@@ -35,8 +35,8 @@ async function choosePhoto(): Promise<void> {
   await expect.poll(() => at('#empAvaPreview img[src^="data:"]')).not.toBeNull();
 }
 
-test("a new person with a photo, whose first reply is lost and who is saved twice, gets one card with the photo", async () => {
-  const { server } = await mountScreen("team", "manager");
+test("new people who are entered one after the other on a line that loses a reply get a card each, and their photo", async () => {
+  const { server, toasts } = await mountScreen("team", "manager");
   await globals.openEmployeeDialog();
   await save({ full_name: "Ада Новикова", phone: "12345" });
   expect(textOf("#employeeForm [data-form-problem]")).toBe("Некорректный номер телефона: нужно 10 или 11 цифр");
@@ -44,13 +44,14 @@ test("a new person with a photo, whose first reply is lost and who is saved twic
   await choosePhoto();
   server.switches.dropReply({ ...SAVE, times: 1 });
   await save({ phone: "8 (900) 111-22-33" });
-  await expect.poll(caption).toBe(WAITS);
-  await save({ telegram: "ada" });
-  await expect.poll(() => globalThis.TarkelPWA?.retryFailed().then(caption), LONG).toBe(CONFIRMED);
-  await save();
+  await expect.poll(() => toasts).toContain(WAITS);
+  expect(at("#employeeDialog[open]")).toBeNull();
+  await globals.openEmployeeDialog();
+  await save({ full_name: "Яна Белая" });
   await expect
     .poll(() => cardsNamed(server, "Ада Новикова"), LONG)
-    .toMatchObject([{ phone: "8 (900) 111-22-33", telegram: "ada", has_avatar: true }]);
+    .toMatchObject([{ phone: "8 (900) 111-22-33", has_avatar: true }]);
+  await expect.poll(() => cardsNamed(server, "Яна Белая"), LONG).toHaveLength(1);
   await expect.poll(() => globals.findEmployeeByName("Ада Новикова")).not.toBeNull();
   await expect.poll(() => at("#tmbList .pass:first-child img")).not.toBeNull();
 });

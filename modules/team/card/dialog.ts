@@ -31,6 +31,7 @@ import { findCard, readCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
+import { missingLoginText, signInHtml } from "./sign-in";
 
 /** One opening of the dialog. */
 interface Opening extends Standing {
@@ -84,11 +85,13 @@ export function createEmployeeDialog(host: Host) {
     empAvaInput: "input",
     empOpenAnalyticsBtn: "button",
     empRevokeAccessBtn: "button",
+    employeeSignIn: "element",
   });
   const sections = createSections(host, elements.employeeSections);
   const saveEmployee = createSaver(host);
   // A kept key would have a later press, after the access was opened again, taken for a repeat.
   const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
+  const openAccess = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
   const photos = createPhotoSender(host, (lost) => {
     // The next save then sends it again.
     if (present?.queuedPicture === lost) present.queuedPicture = "";
@@ -114,7 +117,10 @@ export function createEmployeeDialog(host: Host) {
     patch(elements.empAvaPreview, avatarHtml({ name, photo: picture || photoOf(card), size: "lg" }));
     elements.employeeFields.disabled = !mayEditTeam(host);
     elements.employeeSubmit.hidden = !mayEditTeam(host);
-    elements.empRevokeAccessBtn.hidden = !id || !mayEditTeam(host);
+    const signIn = id ? signInHtml(host, card) : undefined;
+    elements.employeeSignIn.hidden = !signIn;
+    patch(elements.employeeSignIn, signIn ?? html``);
+    elements.empRevokeAccessBtn.hidden = !id || !mayEditTeam(host) || signIn !== undefined;
     elements.empOpenAnalyticsBtn.hidden = !id || !globals.canSeeAnalytics();
   }
 
@@ -221,8 +227,6 @@ export function createEmployeeDialog(host: Host) {
     // Once: a colleague may have changed the card since, and the next save stands on that.
     if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
       opening.adoptedReceipt = receipt.key;
-      // Left open, it would have the next name take the new person's place.
-      if (!opening.id && dialog.finish()) return void tellDone(host, receipt.key, SAVED);
       adopt(opening, receipt.id, receipt.baseline);
     }
     const confirmed = receipt?.state === "confirmed" ? confirmedText(receipt.reply) : "";
@@ -268,8 +272,6 @@ export function createEmployeeDialog(host: Host) {
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
     if (opening.id && !(await showsPresentCard(opening, fields)))
       return void host.toast("Карточка обновилась. Проверь её и сохрани ещё раз", "warn");
-    // Until its receipt a new card has no id, and a second save would make a second person.
-    if (!opening.id && isWaiting(opening)) return void host.toast(WAITS, "warn");
     const needsReview = closesAccess(opening, fields);
     if (needsReview) {
       if (isWaiting(opening))
@@ -287,29 +289,32 @@ export function createEmployeeDialog(host: Host) {
       await globalThis.TarkelPWA?.discardRejected(write.entry);
       Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
     }
+    if (!opening.id) opening.queuedPicture = "";
     const outcome = await saveEmployee(opening, fields);
+    if (outcome.kind === "queued") {
+      if (opening.picture !== opening.queuedPicture) photos.sendOnReceipt(outcome.key, opening.picture);
+      opening.queuedPicture = opening.picture;
+    }
     if (needsReview && isFailed(outcome))
       return holdBack(`Подтверждение сервера не получено. Предложение осталось в открытой форме: ${outcome.message}`);
-    if (outcome.kind === "queued") awaitReceipt(opening, outcome);
-    if (outcome.kind === "accepted") await finish(opening, outcome);
     return outcome;
   }
 
   function awaitReceipt(opening: Opening, { key }: Queued): void {
     opening.ownKeys.add(key);
     opening.unsettled = [{ key, state: "waiting", delay: "", path: "", body: {}, isNews: false }];
-    if (opening.picture !== opening.queuedPicture) photos.sendOnReceipt(key, opening.picture);
-    opening.queuedPicture = opening.picture;
     void tellEnding(host, key, { waits: WAITS });
     if (opening !== present) return;
     showCaption(WAITS, "waiting");
     follow(opening);
   }
 
-  async function finish(opening: Opening, { reply }: Accepted): Promise<void> {
+  async function finish(opening: Opening, { key, reply }: Accepted): Promise<void> {
     const id = asText(asRecord(reply.employee).id) || opening.id;
+    const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    if (isComplete) host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED, "success");
+    if (isComplete) tellDone(host, key, opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED);
+    if (!opening.id && signIn?.state === "none") host.toast(missingLoginText(host, signIn), "info");
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
@@ -320,7 +325,10 @@ export function createEmployeeDialog(host: Host) {
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,
+    adds: ({ id }) => !id,
     staysOpen: ({ kind }) => kind === "queued",
+    done: (outcome, _, opening) =>
+      outcome.kind === "queued" ? awaitReceipt(opening, outcome) : finish(opening, outcome),
     guard: () => present?.picture !== present?.queuedPicture,
     closed() {
       present?.ended.abort();
@@ -358,8 +366,31 @@ export function createEmployeeDialog(host: Host) {
     await rosterChanged();
   }
 
+  async function reopenAccess(_value: string, control: HTMLElement): Promise<void> {
+    const opening = present;
+    if (!opening) return;
+    const { id, city } = opening;
+    const path = `/api/employees/${encodeURIComponent(id)}/open-access`;
+    const outcome = await openAccess.send({ path, body: { city, id }, control });
+    if (!report(host, outcome, "Вход открыт")) return;
+    opening.card = { ...opening.card, sign_in: { state: "open", by: [] } };
+    if (opening === present) paintCard(opening);
+    await rosterChanged();
+  }
+
+  function giveLogin(): void {
+    if (dialog.isDirty()) host.toast("Сначала сохрани карточку", "warn");
+    else if (present) {
+      const { id, city } = present;
+      dialog.close();
+      void globals.openTeamAccessCity(city, { section: "access", employeeId: id });
+    }
+  }
+
   bindActions(host, root, {
     click: {
+      "employee-login": giveLogin,
+      "employee-open-access": reopenAccess,
       "employee-photo": () => elements.empAvaInput.click(),
       "employee-revoke": revokeEmployeeAccess,
       "employee-analytics": () => present && globals.openEmployeeAnalytics(present.card, { city: present.city }),

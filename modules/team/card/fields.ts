@@ -6,6 +6,7 @@ import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { citiesInUse } from "../../../lib/domain/cities-in-use";
+import { statusOptionLabel } from "../../../lib/domain/levels";
 import { validatePhone } from "../../../lib/domain/phone";
 import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { asText } from "../../../lib/parse";
@@ -28,7 +29,8 @@ export function fillFields(
     paint(fieldOf(form, name), optionsHtml(choices, chosen));
     fieldOf(form, name).value = chosen;
   }
-  choose("level_code", [{ code: "", label: "—" }, ...EMP_LEVELS], card.level_code ?? "");
+  const levels = EMP_LEVELS.map(({ code, label }) => ({ code, label: statusOptionLabel(label) }));
+  choose("level_code", [{ code: "", label: "—" }, ...levels], card.level_code ?? "");
   choose("status", EMP_STATUSES, card.status || "active");
   const offered = new Set([...citiesInUse(cities), ...cities.filter(({ code }) => code === card.city)]);
   choose(

@@ -17,6 +17,7 @@ import { registerRail } from "../../../lib/screen/rail-blocks";
 import { showReadNotice } from "../../../lib/screen/read-notice";
 import { mayEditTeam } from "../access";
 import { type RankView, type Team, teamPagerHtml } from "../context";
+import { atPresentLevel } from "../format";
 import type { CardFacts } from "./card-pieces";
 import { boardChipsHtml, countText, emptyBoardHtml, emptyListHtml, statusTabsHtml } from "./filters";
 import { employeeCard } from "./list-card";
@@ -55,8 +56,9 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     tmbList: "element",
     teamGrid: "element",
   });
+  const present = (person: RosterEmployee) => atPresentLevel(person, host.city.businessDate());
   const blockData = () => ({
-    people: team.employees(),
+    people: team.employees().map(present),
     today: host.city.today(),
     status: filters().status,
     top: host.state.leaderboardTop,
@@ -150,7 +152,7 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
   }
 
   return () => {
-    const [people, isBoard] = [reads.roster.data, presentation.isBoard()];
+    const [people, isBoard] = [reads.roster.data?.map(present), presentation.isBoard()];
     const hasModes = globals.canSeeAnalytics();
     const ranking = hasModes && host.state.teamViewMode === "rank" ? rank : undefined;
     const chosen = ranking ? "rank" : "dir";

@@ -1,6 +1,7 @@
 // The open day's side of the device's outbox: its shifts, its plan and its checks wait there as one chain.
 import type { OfflineCommandInit } from "../../../contracts/offline-operations";
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import { isUnseen } from "../../../lib/net/waited-writes";
 import { asRecord } from "../../../lib/parse";
 import { ownFields } from "../../../lib/screen/give-way";
 import type { WorkdayContext } from "../context";
@@ -85,9 +86,8 @@ export function stillGoing(commands: OutboxEntry[]): OutboxEntry[] {
  * A command that was made without a network, and has never left, takes what is typed later into its place. Behind it that would
  * wait until somebody opens this day again, and colleagues would see half a sum first.
  */
-export function isOpenToChange(context: WorkdayContext, { status, attempts, hasLeft, meta }: OutboxEntry): boolean {
-  const isUnseen = status === "pending" && attempts === 0 && !hasLeft && meta.madeOnline === false;
-  return isUnseen && !context.isOnline() && offlineDayReady(context);
+export function isOpenToChange(context: WorkdayContext, entry: OutboxEntry): boolean {
+  return isUnseen(entry) && !context.isOnline() && offlineDayReady(context);
 }
 
 export function refusalOf({ conflict, lastError }: OutboxEntry): string {

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { TEST_DATE } from "../../../server/in-process";
@@ -197,6 +198,24 @@ test("a trainee's half-typed name outlives a merge and is saved on leaving the f
   expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Егор Лапин", trainee_employee_id: trainer?.id }]);
 });
 
+test("a trainee whom a colleague names while another name is being typed is not replaced unasked", async () => {
+  const { open, server, shiftsOf } = startEvening();
+  const page = await open();
+  await page.type(FIRST_DAY, "trainee", "Егор Л", ["input"]);
+  const [shift] = await shiftsOf(FIRST_DAY);
+  const trainee = {
+    trainee_name: "Вера Зимина",
+    trainee_employee_id: globals.findEmployeeByIdentity("Вера Зимина")?.id,
+  };
+  const body = { city: CITY, date: TEST_DATE, id: shift?.id, ...trainee };
+  expect((await server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
+  await page.merge();
+  await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
+  await page.flush();
+  expect(await shiftsOf(FIRST_DAY)).toMatchObject([trainee]);
+  expect(hasConflict(page.row(FIRST_DAY))).toBe(true);
+});
+
 test("a referral is sent only with its referrer, never for oneself, and ends with the first-day level", async () => {
   const { open, clock, shiftsOf } = startEvening();
   const page = await open();
@@ -269,6 +288,19 @@ test("a time that is typed for a point goes to no other one when a colleague rem
   await type(stops[1], "2000");
   await page.flush();
   expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [{ ...PARK, starts_at: "20:00" }] }]);
+});
+
+test("a point that a colleague removes while a time is being typed does not come back unasked", async () => {
+  const { page, setRoute, stops, shiftsOf } = await onRoute();
+  const type = (event: string, time: string) =>
+    fire(page, ANNA, event, `<input data-route-field="time" data-route-stop="${stops[1]}" value="${time}">`);
+  await type("input", "2");
+  await setRoute([PARK]);
+  await page.merge();
+  await type("change", "2000");
+  await page.flush();
+  expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [PARK] }]);
+  expect(hasConflict(page.row(ANNA))).toBe(true);
 });
 
 test("a point's ✕ that is pressed once more does not remove the next one", async () => {

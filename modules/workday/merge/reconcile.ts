@@ -134,7 +134,11 @@ export function reconcileRows(
     }
     if (holdAgainstLateSave(row, shift)) return true;
     const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
-    if (isSettled) refreshConfirmedRow(row, shift);
+    const changes = isSettled ? compareChanges(row, shift) : undefined;
+    // Others have changed the route or the trainee that somebody is typing: once that is complete, its save has to ask.
+    const isDraftShared = changes?.collisions.length && !changes.collisions.includes("employee_id");
+    if (isDraftShared) Object.assign(row, changes.news);
+    if (isSettled && !isDraftShared) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;
   });

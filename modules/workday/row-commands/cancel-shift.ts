@@ -78,6 +78,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
     // Of a name that is being typed the server has the former one.
     const expected_names = [row.employee, row._personBefore?.employee ?? row.employee];
+    const expected_bonus = row._dirtyMoney?.bonus ? undefined : parseMoney(row.bonus);
     const decision = await host.danger(question);
     if (!decision) return undefined;
     return queue.withSavesHeld(row, async () => {
@@ -85,7 +86,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
       context.demandWriteRight();
       // A check that has arrived meanwhile must not be voided unseen. What the operator had typed may have, too, and is no news.
       const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
-      const seen = { expected_revenue: hasTypedArrived ? typed : stored, expected_names };
+      const seen = { expected_revenue: hasTypedArrived ? typed : stored, expected_bonus, expected_names };
       const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
       const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
       const { response, data } = asTest

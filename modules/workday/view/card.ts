@@ -106,14 +106,17 @@ function addedChecksHtml(row: WorkdayRow, who: string): Html {
   if (!added || state.dayClosedPersisted) return html``;
   const [typed, amount] = [added.typed, added.amount].map((sum) => globals.formatMoney(sum));
   const checks = `${added.count} ${pluralChecks(added.count)}`;
+  const takings = parseMoney(row.revenue);
+  /** As far as the typed total had these checks in it already, and no lower than all checks together. */
+  const withoutThem = Math.max(added.typed, row._checkTotal);
+  const choice = (sum: number, label: string) =>
+    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
   return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${
     added.count === 1
       ? `К введённым ${typed} прибавлен чек ${amount}, ${added.time}`
       : `К введённым ${typed} прибавлено ${checks} на ${amount}, последний в ${added.time}`
-  }</span>${
-    mayEdit() &&
-    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${parseMoney(row.revenue)}">Верно</button
-      ><button class="btn btn-sm" type="button" data-workday-set-takings="${added.typed}">Вернуть ${typed}</button>`
+  }</span>${mayEdit() && choice(takings, "Верно")}${
+    mayEdit() && withoutThem < takings && choice(withoutThem, `Должно быть ${globals.formatMoney(withoutThem)}`)
   }</div>`;
 }
 

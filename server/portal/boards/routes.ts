@@ -6,8 +6,9 @@ import { leftToPay, overpaidOf } from "../../../lib/domain/payouts";
 import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
+import type { City } from "../../ground/world";
 import { type PersonFigures, totalOf } from "../../pay/payout";
-import { daysInEveryCity, daysOfEmployee, otherCitiesOf } from "../../pay/people";
+import { daysInEveryCity, daysOfEmployee, otherCitiesOf, placesBeside } from "../../pay/people";
 import { payoutsTo, totalPaid } from "../../payroll/records";
 import { surplusOfOthers } from "../../payroll/report";
 import { cabinetRead } from "../photographer";
@@ -44,11 +45,14 @@ export const boardRoutes = [
         }),
       );
       // Each city pays what its own payroll says: one that takes off what another has overpaid has done so already.
-      const rows = cities.map((each) => ({
+      const rowOf = (each: City) => ({
         payout: totalOf(daysOfEmployee(each, employee.id, payrollRange(month, "month"))).payout,
         paid: totalPaid(payoutsTo(each, employee.fullName, month)),
         ...surplusOfOthers(each, employee.fullName, month),
-      }));
+      });
+      const rows = cities.map(rowOf);
+      // What was earned before a move abroad can't be added up with the rest, and is still owed.
+      const abroad = placesBeside(city, employee.id).filter((each) => !cities.includes(each));
       const payout = sumOf(rows, (row) => row.payout);
       return {
         ok: true,
@@ -60,6 +64,9 @@ export const boardRoutes = [
           .sort()
           .at(-1),
         left: sumOf(rows, (row) => leftToPay(row, true)),
+        owedAbroad: abroad
+          .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftToPay(rowOf(each), true) }))
+          .filter(({ left }) => left > 0),
         overpaid: overpaidOf({ payout, paid: totalPaid(payouts) }, true),
       };
     },

@@ -1,10 +1,13 @@
 // The photographer's own card in the city's team, as the cabinet reads it.
 import type { OwnContacts, ProfileCapability } from "../../../contracts/own-offline";
 import type { OwnEmployee } from "../../../contracts/portal-profile";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { principalOf } from "../../../lib/domain/identity";
+import { isRecord } from "../../../lib/parse";
 import { cabinetAccountOf } from "../../account/credentials";
 import { auditTrail } from "../../ground/audit";
 import type { Call } from "../../ground/call";
+import { conflict } from "../../ground/conflict";
 import { leaseOf } from "../../ground/offline/leases";
 import type { Entity } from "../../ground/offline/operation";
 import { profileOf } from "../../ground/profile";
@@ -29,8 +32,20 @@ export const ownCardEntity: Entity<Cabinet> = {
   entityKey: entityKeyOf,
   baseline: baselineOf,
   conflictCode: "PROFILE_CONFLICT",
+  lastChange: ({ employee }, call) => cardTrail.lastChange(call, employee.id),
   city: () => "personal",
 };
+
+/** For a save that comes directly. It names the contacts that its form had read. */
+export function demandSameContacts(call: Call, { employee }: Cabinet): void {
+  const { before } = call.input;
+  if (!isRecord(before) || isCanonicallyEqual(before, contactsOf(employee))) return;
+  const { conflictCode: code } = ownCardEntity;
+  throw conflict("Запись изменена на сервере. Сверь данные и повтори", {
+    code,
+    ...cardTrail.lastChange(call, employee.id),
+  });
+}
 
 export const cardTrail = auditTrail<Cabinet>({
   entity: "employee",

@@ -3,7 +3,7 @@ import { recordById } from "../../ground/records";
 import { read, write } from "../../ground/route";
 import { photoOf, photoResponse, readPhoto } from "../../team/photos";
 import { cabinetRead, cabinetWrite } from "../photographer";
-import { cardTrail, contactsOf, offlineGrants, ownCardEntity, profileReply } from "./card";
+import { cardTrail, contactsOf, demandSameContacts, offlineGrants, ownCardEntity, profileReply } from "./card";
 import { saveContacts } from "./contacts";
 import { sessionRoutes } from "./sessions";
 
@@ -28,6 +28,7 @@ export const profileRoutes = [
         receipt: ownReceipt(),
       },
     ],
+    guard: demandSameContacts,
     apply(call, cabinet) {
       saveContacts(call, cabinet);
       return profileReply(call, cabinet);

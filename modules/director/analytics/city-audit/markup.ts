@@ -61,7 +61,7 @@ function tilesHtml({ urgent = 0, cities = 0, missingLeaders = 0 }: CityManagemen
   return stripHtml([
     { caption: "Требуют вмешательства", icon: "triangle-alert", tone, figure: urgent, note: "критично + высокий риск" },
     { caption: "Городов проверено", figure: cities, note: "единая методика V1" },
-    { caption: "Без руководителя", figure: missingLeaders, note: "или без канонической связки" },
+    { caption: "Без руководителя", figure: missingLeaders, note: "или он не подтверждён" },
     { caption: "Шкала риска", figure: "5–15", note: "5 управленческих блоков" },
   ]);
 }

@@ -44,15 +44,23 @@ export async function prepare(design: FormDesign, draft: FormDraft): Promise<Par
   return { preparedBody: body, preparedCurrent: design.selectCurrent ? design.selectCurrent(draw, body) : baseline };
 }
 
+/** With what was chosen, which the body has as an id or a code: who is paid, above all. */
+function titleOf({ title, fields = [], initial }: FormDesign, { fields: values }: FormDraft): string {
+  const chosen = fields.flatMap(({ name, choices = [] }) =>
+    choices.filter(([value]) => value && value === values[name] && value !== initial?.[name]).map(([, text]) => text),
+  );
+  return [title, ...chosen].join(" · ");
+}
+
 /** Puts the prepared proposal into the outbox and answers its key. */
 export async function enqueue(design: FormDesign, section: Section, draft: FormDraft): Promise<string> {
-  const { operation, path, method = "POST", title } = design;
+  const { operation, path, method = "POST" } = design;
   const { preparedBody: body = {}, preparedCurrent: current } = draft;
   const [city, entityKey] = [settle(design.city, body), settle(design.entityKey, body)];
   const response = await engine().request(
     path,
     { method, headers: { "Content-Type": "application/json" }, body },
-    { operation, city, current, entityKey, readPath: section.path, title },
+    { operation, city, current, entityKey, readPath: section.path, title: titleOf(design, draft) },
   );
   const reply = await response.json();
   if (!response.ok || reply.queued !== true) throw new Error(asText(reply.error) || "Не удалось сохранить команду");
