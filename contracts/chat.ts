@@ -144,6 +144,8 @@ export interface ChatMessage {
   author: ChatActor;
   body: string;
   createdAt: string;
+  /** Where it has waited on the author's device for long. */
+  writtenAt?: string;
   editedAt?: string;
   /** Its text, files, cards, mentions, poll and reactions are gone from the server too. */
   deletedAt?: string;
@@ -365,6 +367,8 @@ export interface ChatMessageBody {
   forwardId?: number;
   offlineTextProtocol?: 1;
   expectedSessionPrincipal?: string;
+  /** When the person has sent it off. Not among what a repeated key must repeat. */
+  writtenAt?: string;
 }
 
 export interface ChatSentReply extends ChatRoomEcho {

@@ -40,6 +40,14 @@ export interface PortalPersonalPlan {
   rows: PlannedExit[];
 }
 
+/** What somebody has staked today, perhaps by their manager's order. */
+export interface PortalDayDuel {
+  rivals: string[];
+  stake: number;
+  /** Once it is decided: what it has added to the day's pay, or taken from it. */
+  change?: number;
+}
+
 /** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
 export interface PortalEarningsLive {
   date: string;
@@ -47,6 +55,7 @@ export interface PortalEarningsLive {
   earnedToday: number;
   /** All that the date is worth to the person, of which `addon` is the commission on add-on sales. */
   pay?: { total: number; addon: number };
+  duel?: PortalDayDuel;
   shiftRevenue: number;
   /** The level's Latin code. */
   level: string;

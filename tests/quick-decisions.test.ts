@@ -16,6 +16,8 @@ interface Desk {
   button: string;
   prepare(app: App): unknown;
   open?(page: Page): Promise<unknown>;
+  /** On a phone the row opens its record. */
+  isForMouse?: true;
   /** By the rows' keys. */
   decided(app: App): string[];
 }
@@ -42,6 +44,7 @@ const DESKS: Record<string, Desk> = {
   "«Задачи»": {
     route: "tasks",
     button: "[data-tbx-action=done]",
+    isForMouse: true,
     prepare(app) {
       const all = tasksOf(app.world);
       const handedIn = all.find(({ status }) => status === "review") ?? raise("No task is handed in");
@@ -72,7 +75,73 @@ const DESKS: Record<string, Desk> = {
   },
 };
 
+interface Seen {
+  key: string;
+  x: number;
+  y: number;
+}
+
+/** Runs in the page: the next record in sight that can be decided about, as a person reads it. */
+function findNext({ button, done }: { button: string; done: readonly string[] }): Seen | undefined {
+  for (const control of document.querySelectorAll<HTMLButtonElement>(`main.screens ${button}`)) {
+    const { left, top, width, height } = control.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    const key = control.closest<HTMLElement>("[data-id], .board-row")?.dataset.key ?? "";
+    if (control.disabled || control.closest("[inert]") || done.includes(key)) continue;
+    if (control.contains(document.elementFromPoint(x, y))) return { key, x, y };
+  }
+  return undefined;
+}
+
+async function swipe(page: Page): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...ys: number[]) =>
+    input.send("Input.dispatchTouchEvent", { type, touchPoints: ys.map((y) => ({ x: 195, y })) });
+  await touch("touchStart", 600);
+  for (let y = 560; y >= 240; y -= 40) await touch("touchMove", y);
+  // A finger that rests before it leaves throws nothing.
+  await sleep(100);
+  await touch("touchMove", 240);
+  await touch("touchEnd");
+}
+
+/** From one tap to the next, and how many. */
+const TAPS = [
+  [1000, 5],
+  [330, 8],
+] as const;
+const ANSWERS = [300, 2000, 800, 1400];
+
 for (const [name, desk] of Object.entries(DESKS)) {
+  if (!desk.isForMouse)
+    test(`${name}: each tap decides about what was read, and none is wasted`, async ({ app }) => {
+      test.slow();
+      desk.prepare(app);
+      const page = await app.open("owner", { route: desk.route, phone: true });
+      await desk.open?.(page);
+      await expect(page.locator(`main.screens ${desk.button}`).first()).toBeVisible();
+      const before = new Set(desk.decided(app));
+      const meant: string[] = [];
+      let line = app.switches.delay({ path: /^\/api\// }, 300);
+      for (const [pace, taps] of TAPS) {
+        for (let tap = 0, swipes = 0; tap < taps; ) {
+          const next = await page.evaluate(findNext, { button: desk.button, done: meant });
+          if (next) {
+            await sleep(pace);
+            line.off();
+            line = app.switches.delay({ path: /^\/api\// }, ANSWERS[tap % ANSWERS.length] ?? 0);
+            await page.touchscreen.tap(next.x, next.y);
+            meant.push(next.key);
+            tap++;
+          } else if (swipes++ < 20) await swipe(page);
+          else raise("The list has ended");
+        }
+      }
+      line.off();
+      const decided = () => desk.decided(app).filter((key) => !before.has(key));
+      await expect.poll(() => decided().sort()).toEqual(meant.sort());
+    });
+
   test(`${name}: ten quick decisions are the ten that were meant`, async ({ app }) => {
     desk.prepare(app);
     const page = await app.open("owner", { route: desk.route });

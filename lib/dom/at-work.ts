@@ -1,4 +1,4 @@
-import { showAsIs } from "./still-rows";
+import { isUnderHand, showAsIs } from "./still-rows";
 
 /**
  * Whether somebody's pointer or focus is in the list: then nothing may move in it that they have not moved themselves. A
@@ -6,7 +6,7 @@ import { showAsIs } from "./still-rows";
  */
 export function isAtWork(list: Element): boolean {
   const { activeElement } = document;
-  return list.matches(":hover") || (list.contains(activeElement) && activeElement?.matches(":focus-visible") === true);
+  return isUnderHand(list) || (list.contains(activeElement) && activeElement?.matches(":focus-visible") === true);
 }
 
 /** Whoever rests for so long is away, or has seen what stands there. */

@@ -1,6 +1,30 @@
 /** From seeing what stands there to having pressed it. */
 export const MEANT_MS = 400;
 
+let pressedAt = Number.NEGATIVE_INFINITY;
+let isDown = false;
+addEventListener(
+  "pointerdown",
+  ({ timeStamp }) => {
+    [pressedAt, isDown] = [timeStamp, true];
+  },
+  { capture: true, passive: true },
+);
+addEventListener(
+  "click",
+  ({ timeStamp }) => {
+    // A screen reader's has no finger.
+    if (!isDown) pressedAt = timeStamp;
+    isDown = false;
+  },
+  true,
+);
+
+/** Whether the finger or the mouse came down before anybody could have read what has stood there since. A slow phone hears late. */
+export function wasTooSoon(since: number): boolean {
+  return pressedAt - since < MEANT_MS;
+}
+
 /** For a press that was meant for something else: the control looks shut for a moment, and the next press counts. */
 export function showNotTaken(control: Element | null | undefined): void {
   control?.animate({ opacity: [0.35, 0.35, 1] }, { id: "not-taken", duration: MEANT_MS });
@@ -16,7 +40,7 @@ export function watchMoves(root: HTMLElement, signal: AbortSignal): () => void {
   function judge(event: MouseEvent): void {
     const control = event.target instanceof Element && event.target.closest("[data-requires-write]");
     // A key's click has no place.
-    if (!control || !event.detail || performance.now() - movedAt > MEANT_MS) return;
+    if (!control || !event.detail || !wasTooSoon(movedAt)) return;
     event.preventDefault();
     event.stopPropagation();
     showNotTaken(control);

@@ -5,9 +5,10 @@
  *
  * Only rows with controls that decide are held. Whatever somebody has asked for by any other press shows at once.
  *
- * Nobody knows where a finger will come down. So where rows have moved, its tap is refused for a moment (`hasJustMoved`).
+ * A finger is where it last came down, until it scrolls: then the list shows all. Nobody knows where the first one will come
+ * down. So where rows have moved under none, a tap is refused for a moment (`hasJustMoved`).
  */
-import { MEANT_MS } from "./not-taken";
+import { MEANT_MS, wasTooSoon } from "./not-taken";
 import { PAINTED } from "./paint";
 import type { Drawn } from "./patch-drawn";
 
@@ -40,6 +41,10 @@ let isReleasing = false;
 /** A pointer that lies where the page happens to open under it is no hand at work. */
 let movedAt = Number.NEGATIVE_INFINITY;
 
+/** What the finger has touched last, and what that is in. Nothing for a mouse, which hovers. */
+let touched: readonly EventTarget[] | undefined;
+let isScrolling = false;
+
 const fingers = matchMedia("(hover: none)");
 /** When rows have last moved under no hand, and what they follow. */
 let moved: { at: number; place?: Node | undefined } = { at: Number.NEGATIVE_INFINITY };
@@ -55,10 +60,20 @@ function isInList(host: Element, target: Element | undefined): boolean {
   return row ? host.contains(row) : target.querySelector(ROW) !== null;
 }
 
+/** The innermost element under the pointer that is still in the page. */
+function underHand(host: Element): Element | undefined {
+  if (touched) return touched.find((target): target is Element => target instanceof Element && target.isConnected);
+  return host.matches(":hover") ? ([...host.querySelectorAll(":hover")].at(-1) ?? host) : undefined;
+}
+
+export function isUnderHand(host: Element): boolean {
+  return host.contains(underHand(host) ?? null);
+}
+
 /** Where the hand is, if it is in a list of the host's and can decide there. */
 function handIn(host: Element): Element | undefined {
-  if (isReleasing || since(movedAt) > REST_MS || !host.matches(":hover")) return undefined;
-  const under = [...host.querySelectorAll(":hover")].at(-1) ?? host;
+  if (isReleasing || since(movedAt) > REST_MS) return undefined;
+  const under = underHand(host);
   return isInList(host, under) && host.querySelector(`${ROW} ${DECIDES}`) ? under : undefined;
 }
 
@@ -140,20 +155,24 @@ function releaseAll(): void {
 }
 
 function noteMove(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
-  if (!fingers.matches || !moves(before, after)) return after;
+  // Whoever scrolls looks before the next tap.
+  if (!fingers.matches || isScrolling || !moves(before, after)) return after;
   let steady = 0;
   while (steady < before.length && before[steady]?.key === after[steady]?.key) steady++;
   const place = before[steady - 1]?.node ?? parent;
   // One paint may move several lists.
   const isBelow = since(moved.at) < MEANT_MS && follows(place, moved.place);
-  moved = { at: performance.now(), place: isBelow ? moved.place : place };
+  const move = { at: performance.now(), place: isBelow ? moved.place : place };
+  moved = move;
+  // Nobody has seen it before it is on screen.
+  requestAnimationFrame(() => setTimeout(() => (move.at = performance.now())));
   return after;
 }
 
 /** Nobody can have read yet what stands there. */
 export function hasJustMoved(control: Element): boolean {
   const row = control.closest(DECIDES)?.closest(ROW);
-  return Boolean(row) && since(moved.at) < MEANT_MS && follows(row as Element, moved.place);
+  return Boolean(row) && wasTooSoon(moved.at) && follows(row as Element, moved.place);
 }
 
 /** Answers the siblings as they are to be drawn. */
@@ -186,7 +205,9 @@ for (const type of ["pointermove", "pointerdown"])
   addEventListener(
     type,
     (event) => {
-      const { movementX, movementY } = event as PointerEvent;
+      const { movementX, movementY, pointerType } = event as PointerEvent;
+      if (pointerType !== "touch") touched = undefined;
+      else if (type === "pointerdown") [touched, isScrolling] = [event.composedPath(), false];
       if (type === "pointerdown" || movementX || movementY) movedAt = performance.now();
     },
     { capture: true, passive: true },
@@ -195,7 +216,8 @@ const leave = ({ target }: Event) => {
   for (const host of behind.keys()) if (!isInList(host, target as Element)) release(host);
 };
 addEventListener("pointerover", leave, true);
-document.documentElement.addEventListener("pointerleave", releaseAll);
+// A finger leaves at each tap, and comes back.
+document.documentElement.addEventListener("pointerleave", () => touched || releaseAll());
 for (const type of PRESSES)
   addEventListener(
     type,
@@ -214,4 +236,14 @@ for (const type of PRESSES)
     },
     true,
   );
-for (const type of ["wheel", "pointercancel"]) addEventListener(type, releaseAll, { capture: true, passive: true });
+addEventListener("wheel", releaseAll, { capture: true, passive: true });
+addEventListener(
+  "pointercancel",
+  () => {
+    isScrolling = true;
+    releaseAll();
+  },
+  true,
+);
+for (const type of ["touchend", "touchcancel"])
+  addEventListener(type, () => (isScrolling = false), { capture: true, passive: true });

@@ -2,6 +2,7 @@
 import type { Html } from "../../contracts/html";
 import { defineEntry } from "../../lib/define-entry";
 import { html, typed } from "../../lib/dom/html";
+import { findInSight } from "../../lib/dom/in-sight";
 import { paint } from "../../lib/dom/paint";
 import { installedAppv } from "../../lib/installed-app";
 import { WEB_VERSION } from "../../lib/settings";
@@ -13,6 +14,28 @@ import "./watcher.css";
 const PERIOD_MS = 15 * 60_000;
 const FIRST_CHECK_MS = 90_000;
 const RECENT_MS = 120_000;
+
+/** So near, a press that misses the form's own button would reload the page. */
+const ASIDE_PX = 24;
+const LOOK_MS = 500;
+
+function isBeside(offer: Element, button: Element): boolean {
+  const [own, other] = [offer.getBoundingClientRect(), button.getBoundingClientRect()];
+  return (
+    other.width > 0 &&
+    other.left < own.right + ASIDE_PX &&
+    other.right > own.left - ASIDE_PX &&
+    other.top < own.bottom + ASIDE_PX &&
+    other.bottom > own.top - ASIDE_PX
+  );
+}
+
+/** The offer comes back as soon as the form is out of the way. */
+function makeWay(place: HTMLElement): void {
+  const buttons = findInSight("form:not([hidden]) button");
+  const isInTheWay = [...place.children].some((offer) => buttons.some((button) => isBeside(offer, button)));
+  place.classList.toggle("makes-way", isInTheWay);
+}
 
 export default defineEntry({
   startsFor: ["manager", "recruiter", "photographer"],
@@ -28,11 +51,16 @@ export default defineEntry({
         place.setAttribute("role", "status");
         document.body.append(place);
         document.body.classList.add("has-update-offers");
+        const look = makeWay.bind(undefined, place);
+        const timer = setInterval(look, LOOK_MS);
+        host.signal.addEventListener("abort", () => clearInterval(timer));
+        addEventListener("scroll", look, { signal: host.signal, passive: true });
       }
       const button = Object.assign(document.createElement("button"), { id, type: "button" });
       paint(button, label);
       button.addEventListener("click", accept, { signal: host.signal });
       place.append(button);
+      makeWay(place);
     }
 
     function offerNewPage(): void {

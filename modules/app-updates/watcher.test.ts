@@ -11,4 +11,14 @@ test("a screen whose script is gone with a release has the update offered at onc
   server.switches.publishBuild({ web: WEB_VERSION + 1 });
   await expect(fetchScript("gone")).rejects.toThrow("gone");
   await vi.waitFor(() => expect(document.getElementById("buildToast")?.textContent).toContain("Вышло обновление"));
+
+  const offer = document.getElementById("buildToast") ?? expect.unreachable();
+  const { left, bottom } = offer.getBoundingClientRect();
+  const form = document.createElement("form");
+  form.innerHTML = `<button style="position: fixed; left: ${left}px; top: ${bottom + 10}px">Сохранить</button>`;
+  document.body.append(form);
+  onTestFinished(() => form.remove());
+  await vi.waitFor(() => expect(offer.checkVisibility({ visibilityProperty: true })).toBe(false));
+  form.hidden = true;
+  await vi.waitFor(() => expect(offer.checkVisibility({ visibilityProperty: true })).toBe(true));
 });

@@ -50,6 +50,23 @@ async function mountBook(login = "manager") {
   return { ...(await mountScreen("finance", login, { server })), city, a, b, c };
 }
 
+test("a sum that was being typed when the page was reloaded is back in its field, and saved once that is left", async () => {
+  const { server, a } = await mountBook();
+  await settled();
+  await userEvent.click(field("a", "amount"));
+  field("a", "amount").select();
+  await userEvent.keyboard("1650");
+  const atReload = sessionStorage.getItem("tarkel:expense-typed-sum") ?? "";
+  field("a", "amount").value = "1500";
+  field("a", "amount").blur();
+  sessionStorage.setItem("tarkel:expense-typed-sum", atReload);
+  await mountScreen("finance", "manager", { server });
+  await expect.poll(() => field("a", "amount").value).toBe("1650");
+  expect(a.amount).toBe(1500);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => a.amount).toBe(1650);
+});
+
 test("the month's total and forecast take the current month alone, whatever period the list shows", async () => {
   const { city } = await mountBook();
   await press("Всё время");

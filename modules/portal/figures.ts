@@ -1,6 +1,7 @@
 // The replies about the photographer's own money, as the dashboard, the board and the checks' blocks read them.
 import type { Html } from "../../contracts/html";
 import type {
+  PortalDayDuel,
   PortalEarningsLive,
   PortalMenteeItem,
   PortalMonthlyGoal,
@@ -10,7 +11,7 @@ import type {
   PortalWeekStats,
   ShiftRank,
 } from "../../contracts/portal-today";
-import { html } from "../../lib/dom/html";
+import { html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { planTone } from "../../lib/domain/shift-figures";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
@@ -80,12 +81,27 @@ export function parsePay(pay: unknown): PortalEarningsLive["pay"] {
   return total === undefined ? undefined : { total, addon: asNumber(asRecord(pay).addon) };
 }
 
+export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
+  if (!isRecord(duel)) return undefined;
+  const rivals = Array.isArray(duel.rivals) ? duel.rivals.map(asText) : [];
+  return { rivals, stake: asNumber(duel.stake), change: figureOf(duel.change) };
+}
+
+/** Whoever was staked by a manager learns here why the day's pay is what it is. */
+export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
+  if (!duel) return false;
+  const { rivals, stake, change } = duel;
+  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
+  return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;
+}
+
 export function parseEarnings(reply: Fields): PortalEarningsLive {
   const [rate, progress, ranks] = [asRecord(reply.rate), asRecord(reply.progress), asRecord(reply.rankProgress)];
   return {
     date: asText(reply.date),
     earnedToday: asNumber(reply.earnedToday),
     pay: parsePay(reply.pay),
+    duel: parseDayDuel(reply.duel),
     shiftRevenue: asNumber(reply.shiftRevenue),
     level: asText(reply.level),
     rate: { salary: asNumber(rate.salary), trainee: asNumber(rate.trainee) },

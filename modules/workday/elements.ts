@@ -9,6 +9,7 @@ export const WORKDAY_ELEMENTS = {
   workdayWeekday: "element",
   workdayTurned: "element",
   workdayManualCheckDay: "element",
+  workdayClosed: "element",
   workdaySaveNote: "element",
   planProgress: "element",
   planShown: "element",

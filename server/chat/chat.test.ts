@@ -118,6 +118,17 @@ test("a message is there once, however often and from wherever its key arrives",
   });
 });
 
+test("a message that has waited on its device for days says when it was written", async () => {
+  const manager = startInProcess().api("manager");
+  const written = async (agoMs: number) => {
+    const writtenAt = new Date(TEST_NOW - agoMs).toISOString();
+    const { message } = (await say(manager, "Завтра без меня", { writtenAt })).body;
+    return message.writtenAt && TEST_NOW - Date.parse(message.writtenAt);
+  };
+  const threeDays = 3 * 86_400_000;
+  expect([await written(5000), await written(threeDays)]).toEqual([undefined, threeDays]);
+});
+
 async function upload(api: ApiClient, name: string, data: string, more: object = {}) {
   return api.post<ChatUploadReply>(`${TEAM}/attachments`, { clientKey: newKey(), name, data, ...more });
 }

@@ -1,8 +1,9 @@
 // Everything that changes a message.
 import type { ChatMessageReply, ChatSentReply } from "../../contracts/chat";
 import { canonicalJson } from "../../lib/canonical-json";
+import { parseTimestamp } from "../../lib/domain/dates";
 import { principalOf } from "../../lib/domain/identity";
-import { asRecord, isRecord } from "../../lib/parse";
+import { asRecord, asText, isRecord } from "../../lib/parse";
 import { sha256Of } from "../ground/bytes";
 import type { RequestCall } from "../ground/call";
 import { decimalOf, readText } from "../ground/fields";
@@ -35,6 +36,8 @@ const MOST_FILES = 10;
 const MOST_MENTIONS = 20;
 const MOST_CARDS = 5;
 const MOST_OPTIONS = 10;
+/** Whoever reads it that much later would take it for news. */
+const LATE_MS = 3_600_000;
 
 /** What a new message is made of, whoever sends it: a person or the clock. */
 export interface Sending {
@@ -148,7 +151,7 @@ function send(call: RequestCall, found: InRoom): ChatSentReply & { ok: true } {
     throw refuse(409, "actor_changed", "Аккаунт изменился");
 
   const clientKey = readKey(body);
-  const { expectedActorId: _sender, ...content } = body;
+  const { expectedActorId: _sender, writtenAt: said, ...content } = body;
   const fingerprint = sha256Of(canonicalJson(content));
   const known = room.messages.findLast((one) => one.clientKey === clientKey && one.actorId === reader.me.id);
   if (known) {
@@ -163,7 +166,9 @@ function send(call: RequestCall, found: InRoom): ChatSentReply & { ok: true } {
   const mentionActorIds = readTexts(body.mentionActorIds, "Упоминания", MOST_MENTIONS);
   const text = readBody(body.body);
   const copied = body.forwardId ? forwardedFields(world, reader, body.forwardId) : {};
+  const writtenAt = parseTimestamp(asText(said))?.getTime() ?? world.now();
   const fields: Partial<StoredMessage> = {
+    ...(writtenAt < world.now() - LATE_MS && { writtenAt }),
     files,
     cards,
     threadRootId: rootOf(room, body.threadRootId),

@@ -30,6 +30,7 @@ export interface StoredMessage {
   authorName: string;
   body: string;
   createdAt: number;
+  writtenAt?: number;
   editedAt?: number;
   deletedAt?: number;
   revision: number;

@@ -101,7 +101,7 @@ export function baselineOf({ id, textRevision, deletedAt }: StoredMessage): Chat
 
 export function messageView(reader: Reader, room: StoredRoom, message: StoredMessage): ChatMessage {
   const { me } = reader;
-  const { id, threadRootId, actorId, forwarded, editedAt, deletedAt, clientKey, readers } = message;
+  const { id, threadRootId, actorId, forwarded, writtenAt, editedAt, deletedAt, clientKey, readers } = message;
   const acknowledgement = acknowledgementView(reader, room, message);
   const readBy = [...readers.keys()].sort((a, b) => Number(b === me.id) - Number(a === me.id));
   return {
@@ -112,6 +112,7 @@ export function messageView(reader: Reader, room: StoredRoom, message: StoredMes
     author: personView(reader, actorId, message.authorName),
     body: message.body,
     createdAt: timestamp(message.createdAt),
+    ...(writtenAt && { writtenAt: timestamp(writtenAt) }),
     ...(editedAt && { editedAt: timestamp(editedAt) }),
     ...(deletedAt && { deletedAt: timestamp(deletedAt) }),
     revision: message.revision,

@@ -93,6 +93,14 @@ test("a check of an exit that nobody had entered before its month was closed is 
   expect((await punch(late)).body).toMatchObject({ ok: true, dayDate: "2026-07-20" });
 });
 
+test("a check that has waited for too long is refused by its age, with whom to give the sum", async () => {
+  const { punch, at } = start();
+  expect(await punch({ source_event_at: at("2026-06-01", "12:00") })).toMatchObject({
+    status: 400,
+    body: { error: expect.stringMatching(/^Этой записи 45 дней.*руководителю/) },
+  });
+});
+
 test("of two exits a check goes to the one that ran when it was taken, or was next, also with both ends entered in advance", async () => {
   const { punch, at, day } = start();
   const [evening] = day.shifts;

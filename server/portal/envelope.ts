@@ -1,6 +1,7 @@
 // What a check and a sale from the cabinet have in common: they may have waited on the device, and may come twice.
 import { cityOperationalDateIso, cityWallClock, parseTimestamp } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
+import { pluralize } from "../../lib/text";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -11,8 +12,9 @@ import type { Cabinet } from "./photographer";
 
 const DAY_CLOSED = "День закрыт. Попроси руководителя открыть его и повтори отправку";
 
-/** Nothing waits this long: the device's clock is wrong, and the money would land on a day that nobody looks at. */
-const LONGEST_WAIT_MS = 31 * 24 * 60 * 60 * 1000;
+/** The money would land on a day that nobody looks at any more. */
+const LONGEST_WAIT_DAYS = 31;
+const DAY_MS = 86_400_000;
 
 /** The browser may have been signed in anew, as somebody else, while the write waited. */
 export function demandOwner({ account, input }: Call, { city, employee }: Cabinet): void {
@@ -39,6 +41,11 @@ export function keyReused(): Refusal {
   });
 }
 
+function tooOld(days: number): string {
+  const age = `${days} ${pluralize(days, "день", "дня", "дней")}`;
+  return `Этой записи ${age}, а принимаются не старше ${LONGEST_WAIT_DAYS} дня. Назови сумму руководителю: он внесёт её сам`;
+}
+
 /**
  * The moment, the day and the city's time at which the person made the write; never later than now. A closed day, as every
  * day of a closed month, is refused in words that the outbox passes on: only the manager can have it opened, and the write
@@ -47,9 +54,9 @@ export function keyReused(): Refusal {
 export function whenMade({ world, input }: Call, { city }: Cabinet) {
   const said =
     input.source_event_at === undefined ? world.now() : parseTimestamp(asText(input.source_event_at))?.getTime();
-  if (said === undefined || said < world.now() - LONGEST_WAIT_MS) {
-    throw new Refusal(400, "Время записи не подходит. Проверь дату на устройстве");
-  }
+  if (said === undefined) throw new Refusal(400, "Время записи не подходит. Проверь дату на устройстве");
+  const age = (world.now() - said) / DAY_MS;
+  if (age > LONGEST_WAIT_DAYS) throw new Refusal(400, tooOld(Math.floor(age)));
   const moment = new Date(Math.min(said, world.now()));
   const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
   if (day.closedWith || isMoneyLocked(city, day.date)) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });

@@ -1,7 +1,8 @@
 import type { TaskReply } from "../../contracts/tasks";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
-import { isCount } from "../../lib/parse";
+import { asRecord, isCount } from "../../lib/parse";
 import type { Call } from "../ground/call";
+import { conflict } from "../ground/conflict";
 import { readChoice, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { raiseCursor } from "../ground/live-cursor";
@@ -11,7 +12,7 @@ import { bind, ownUploads } from "./files";
 import { tellAssignee, tellAuthor } from "./notices";
 import { type Action, demandAction, type FoundTask, isAssignee } from "./powers";
 import type { Task } from "./records";
-import { record, recordTick } from "./trail";
+import { record, recordTick, taskTrail } from "./trail";
 import { taskRow } from "./views";
 
 const REMINDER_PAUSE_MS = 3_600_000;
@@ -112,6 +113,16 @@ export function act(call: Call, { task }: FoundTask): TaskReply {
   const throttled = action === "nudge" && !remind(call, task);
   if (action !== "nudge") APPLY[action](call, task, comment);
   return { ok: true, task: taskRow(call, task), ...(action === "nudge" && { throttled }) };
+}
+
+/** An edit that comes directly names in `before` what it replaces. */
+export function demandSameFields(call: Call, { task }: FoundTask): void {
+  const row = asRecord(taskRow(call, task));
+  const isMoved = ([name, value]: [string, unknown]) => !isCanonicallyEqual(value || null, row[name] || null);
+  if (!Object.entries(asRecord(call.input.before)).some(isMoved)) return;
+  // The form shows what has moved, beside its fields.
+  const { moved: _, ...change } = taskTrail.lastChange(call, task.id);
+  throw conflict("Запись изменена на сервере. Сверь данные и повтори", change);
 }
 
 export function edit(call: Call, { task }: FoundTask): TaskReply {

@@ -17,7 +17,7 @@ import { type Found, isManagement, isSignedIn, noCity, ownCity, visibleCities } 
 import { read, write } from "../ground/route";
 import { timestamp } from "../ground/world";
 import { cabinetRead } from "../portal/photographer";
-import { act, edit } from "./actions";
+import { act, demandSameFields, edit } from "./actions";
 import { create, readNewFiles } from "./creation";
 import { crewFor, targetRow } from "./crew";
 import { keepUnbound, readTaskFile } from "./files";
@@ -122,6 +122,7 @@ export const routes = [
   write("PATCH /api/tasks/:id", {
     who: isManagement,
     find: namedTask,
+    guard: demandSameFields,
     apply: edit,
     offline: [command, { ...entity, name: "task.edit-full", receipt: taskReceipt }],
   }),

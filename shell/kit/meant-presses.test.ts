@@ -5,14 +5,18 @@ import { patch } from "../../lib/dom/patch";
 import "./meant-presses";
 
 let pressed: string[] = [];
+let tests = 0;
 
-/** A sheet over a button of the page, and a press at the place that they share. */
-function showSheet(beneath: string) {
+/** A sheet over a button of the page, and a press at the place that they share. The answer that closes it takes some time. */
+function showSheet(beneath: string, answerMs: number) {
   document.body.innerHTML = `<main>${beneath}</main><dialog><button type="button">Сохранить</button></dialog>`;
   const [button, dialog] = [document.querySelector("main button"), document.querySelector("dialog")];
   if (!button || !dialog) throw new Error("nothing to press");
   button.addEventListener("click", () => pressed.push(String(button.textContent)));
-  dialog.addEventListener("click", () => dialog.close());
+  dialog.addEventListener("click", () => {
+    vi.advanceTimersByTime(answerMs);
+    dialog.close();
+  });
   const { x, y } = button.getBoundingClientRect();
   dialog.style.cssText = `position: fixed; margin: 0; padding: 0; border: 0; left: ${x}px; top: ${y}px`;
   dialog.showModal();
@@ -23,12 +27,18 @@ function showSheet(beneath: string) {
 beforeEach(() => {
   // The page's time stands: a busy machine presses late.
   vi.useFakeTimers({ toFake: ["performance"] });
-  onTestFinished(() => void vi.useRealTimers());
+  // For every test it begins anew, and the last press is long ago.
+  vi.advanceTimersByTime(60_000 * ++tests);
+  vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(() => performance.now());
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+  });
   pressed = [];
 });
 
 test("the second tap on a button that closes its sheet does not reach the page beneath, and a later one does", async () => {
-  const { press, closed } = showSheet("<button>Принять</button>");
+  const { press, closed } = showSheet("<button>Принять</button>", 1000);
   await press();
   await closed;
   await press();
@@ -38,12 +48,31 @@ test("the second tap on a button that closes its sheet does not reach the page b
   expect(pressed).toEqual(["Принять"]);
 });
 
-test("whoever enters one after the other opens the next sheet at once", async () => {
-  const { press, closed } = showSheet(`<button aria-haspopup="dialog">Пробить чек</button>`);
+test("whoever enters one after the other opens the next sheet at once, and nobody by a double tap", async () => {
+  for (const [answerMs, opened] of [
+    [100, []],
+    [1000, ["Пробить чек"]],
+  ] as const) {
+    const { press, closed } = showSheet(`<button aria-haspopup="dialog">Пробить чек</button>`, answerMs);
+    await press();
+    await closed;
+    await press();
+    expect(pressed).toEqual(opened);
+    vi.advanceTimersByTime(1000);
+  }
+});
+
+test("a double tap on what opens a sheet answers nothing in it", async () => {
+  const { press } = showSheet("<button>+500</button>", 0);
+  const [opener, dialog] = [document.querySelector("main button"), document.querySelector("dialog")];
+  dialog?.close();
+  opener?.addEventListener("click", () => dialog?.showModal());
   await press();
-  await closed;
   await press();
-  expect(pressed).toEqual(["Пробить чек"]);
+  expect(dialog?.open).toBe(true);
+  vi.advanceTimersByTime(450);
+  await press();
+  expect(dialog?.open).toBe(false);
 });
 
 test("a tap decides about no record that has just come under the finger", async () => {

@@ -1,32 +1,33 @@
 // An impatient finger taps twice. Where the first tap has closed its sheet, the second one would land on what stood beneath: it
-// would leave the screen by the tab bar, or decide about a record. Where the next question stands in the sheet's place, it would
-// answer that. It was meant for the sheet, and does nothing. Nor does a tap that decides about a record which has only just come
-// to that place.
-import { MEANT_MS, showNotTaken } from "../../lib/dom/not-taken";
+// would leave the screen by the tab bar, or decide about a record. Where the first has opened a sheet, or the next question stands in
+// the sheet's place, the second would answer that. It was meant for what the first one has pressed, and does nothing. Nor does a tap
+// that decides about a record which has only just come to that place.
+import { showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
 import { hasJustMoved } from "../../lib/dom/still-rows";
 
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
-/** Whoever enters one check after the other opens the next sheet at once. */
+/** Whoever enters one check after the other opens the next sheet as soon as the last one has closed. */
 const OPENING = "[aria-haspopup=dialog]";
 /** A finger that taps twice comes as near as that. */
 const NEAR_PX = 20;
 
-let last: { x: number; y: number; dialog: Element | null } | undefined;
+let last: { x: number; y: number; at: number; dialog: Element | null } | undefined;
 let closedAt = Number.NEGATIVE_INFINITY;
 
 function judge(event: PointerEvent): void {
-  const { clientX, clientY, detail, target, isTrusted, pointerType } = event;
+  const { clientX, clientY, detail, target, isTrusted, pointerType, timeStamp } = event;
   // A key's click has no place.
   if (!isTrusted || !detail || !(target instanceof Element)) return;
   const control = target.closest(CONTROLS);
-  const isMeantForSheet =
-    last?.dialog &&
-    !control?.matches(OPENING) &&
-    performance.now() - closedAt < MEANT_MS &&
-    Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX;
+  const dialog = target.closest("dialog");
+  const isMeantForFirst =
+    last &&
+    Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
+    ((last.dialog !== dialog && wasTooSoon(last.at)) ||
+      (last.dialog && !control?.matches(OPENING) && wasTooSoon(closedAt)));
   const isMeantForAnother = control && pointerType !== "mouse" && hasJustMoved(control);
-  if (!control || !(isMeantForSheet || isMeantForAnother)) {
-    last = { x: clientX, y: clientY, dialog: target.closest("dialog") };
+  if (!control || !(isMeantForFirst || isMeantForAnother)) {
+    last = { x: clientX, y: clientY, at: timeStamp, dialog };
     closedAt = Number.NEGATIVE_INFINITY;
     return;
   }
@@ -38,8 +39,8 @@ function judge(event: PointerEvent): void {
 addEventListener("click", judge, true);
 addEventListener(
   "close",
-  ({ target }) => {
-    if (target === last?.dialog) closedAt = performance.now();
+  ({ target, timeStamp }) => {
+    if (target === last?.dialog) closedAt = timeStamp;
   },
   true,
 );

@@ -1,10 +1,12 @@
 // No corner is free on every screen, least of all on a phone. So each message takes the highest place, as far
-// right as it can, in which it covers no control and no save state; where there is none, it stands over the top bar, whose
+// right as it can, in which it covers no control, no total and no save state; where there is none, it stands over the top bar, whose
 // height two lines of it have.
 import { findInSight } from "../../lib/dom/in-sight";
 import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
+/** What a screen is opened for. */
+const TOTALS = ".figure, .figure-hero";
 /** Also a colleague's value under one's own: a message sends people there. */
 const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
 
@@ -40,7 +42,7 @@ function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
   const layer = topDialog() ?? [...document.querySelectorAll(".cold-workspace")].at(-1);
   const rows = new Map<Element | null, boolean>([[null, true]]);
-  const covered = `${CONTROLS}, ${SAVE_STATES}`;
+  const covered = `${CONTROLS}, ${TOTALS}, ${SAVE_STATES}`;
   const barEnd = document.querySelector(".topbar")?.getBoundingClientRect().bottom ?? 0;
   return (layer ? [...layer.querySelectorAll(covered)] : findInSight<Element>(covered)).flatMap((element) => {
     if (element.closest(OUT_OF_SIGHT)) return [];

@@ -1,5 +1,5 @@
 // Shared work: tasks and their rules, posts and documents.
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import type { NoteReply } from "../../contracts/documents";
 import type { PostsReply } from "../../contracts/posts";
 import type { TaskListReply, TaskRulesReply } from "../../contracts/tasks";
@@ -106,6 +106,32 @@ const changeNote = (rest: string, fields: object) => async (server: InProcessSer
 const noteText = (server: InProcessServer) =>
   colleague(server).get<NoteReply>(`/api/documents/${noteIn(server)?.id}/note`);
 
+const TASK: SharedForm = {
+  async open(server) {
+    const mounted = await mountScreen("tasks", "manager", { server });
+    const task = tasksOf(mounted.host).list.sent?.find(({ title }) => title === STAND);
+    if (task) globals.openTaskEditDialog(task);
+    return mounted;
+  },
+  field: "#taskEditDescr",
+  mine: { text: "Моё описание", held: "Моё описание" },
+  save: saveIn("#taskEditDialog"),
+  async held(server) {
+    const task = await taskIn(server);
+    return [task?.descr, task?.checklist.map(({ text }) => text)];
+  },
+  same: {
+    change: changeTask({ descr: "Описание коллеги" }),
+    held: "Описание коллеги",
+    shown: "Коллега: Описание коллеги",
+  },
+  other: { change: changeTask({ checklist: [{ text: "Пункт коллеги", done: 0 }] }), held: ["Пункт коллеги"] },
+  gone: {
+    change: async (server) => colleague(server).send("DELETE", `/api/tasks/${(await taskIn(server))?.id}`, {}),
+    said: /Задача не найдена|больше недоступна|Этой записи больше нет/,
+  },
+};
+
 const FORMS: SharedForms = {
   "a note": {
     async open(server) {
@@ -159,30 +185,15 @@ const FORMS: SharedForms = {
       said: /Пост не найден/,
     },
   },
-  "a task": {
-    async open(server) {
-      const mounted = await mountScreen("tasks", "manager", { server });
-      const task = tasksOf(mounted.host).list.sent?.find(({ title }) => title === STAND);
-      if (task) globals.openTaskEditDialog(task);
-      return mounted;
+  "a task": TASK,
+  "a task where nothing is kept on the device": {
+    ...TASK,
+    open(server) {
+      globalThis.TarkelOfflineAccess?.setEnabled(false);
+      onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+      return TASK.open(server);
     },
-    field: "#taskEditDescr",
-    mine: { text: "Моё описание", held: "Моё описание" },
-    save: saveIn("#taskEditDialog"),
-    async held(server) {
-      const task = await taskIn(server);
-      return [task?.descr, task?.checklist.map(({ text }) => text)];
-    },
-    same: {
-      change: changeTask({ descr: "Описание коллеги" }),
-      held: "Описание коллеги",
-      shown: "Коллега: Описание коллеги",
-    },
-    other: { change: changeTask({ checklist: [{ text: "Пункт коллеги", done: 0 }] }), held: ["Пункт коллеги"] },
-    gone: {
-      change: async (server) => colleague(server).send("DELETE", `/api/tasks/${(await taskIn(server))?.id}`, {}),
-      said: /Задача не найдена|больше недоступна|Этой записи больше нет/,
-    },
+    same: { ...TASK.same, shown: /: Описание коллеги/ },
   },
   "a recurring task": {
     async open(server) {

@@ -24,7 +24,7 @@ const WRITES = { method: "WRITE" };
 const BRINGS_FIELDS =
   /^(Добавить|Внести|Выдать|Выплатить|Документ|Записать|Заметка|Изменить|Исправить|Назначить|Настроить|Нов|Отчёт|Передать|Перенести|Переместить|Поручить|Правка|Разделить|Редактировать|Создать|Шаблон)/;
 /** It would take away what the next forms need. */
-const ENDS = /^(Архив|Завершить|Закрыть|Отклонить|Отозвать|Убрать|Удалить)/;
+const ENDS = /^(Архив|Забрать|Завершить|Закрыть|Отклонить|Отозвать|Убрать|Удалить)/;
 const UNTYPED =
   "[type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=password], [type=search], [inputmode=search], [type=date], [type=month], [type=time], .rudate-edit";
 const TYPED = `:is(input:not(${UNTYPED}), textarea):enabled:not([readonly])`;
@@ -106,7 +106,8 @@ async function settled(server: InProcessServer): Promise<void> {
     const [before, now] = [last, shownPart().textContent];
     last = now;
     const isAnswered = server.switches.requests().every(({ status, struck }) => status || struck);
-    quiet = isAnswered && before === now && !shownPart().querySelector(".skeleton-wrap") ? quiet + 1 : 0;
+    const isDrawn = ![...shownPart().querySelectorAll(".skeleton-wrap")].some(isSeen);
+    quiet = isAnswered && before === now && isDrawn ? quiet + 1 : 0;
   }
 }
 
@@ -125,9 +126,22 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
   let [typed, sent] = ["", ""];
   let hasPressed = false;
   const carrying = () => writes().find(({ text }) => text.includes(bare(typed)));
-  const held = server.switches.hold(WRITES);
+  let held = server.switches.hold(WRITES);
+  /** What a press sends without the text is let through: a day is opened before its first record. */
+  function holdText(): void {
+    if (carrying() || writes().every(({ status }) => status)) return;
+    held.off();
+    held = server.switches.hold(WRITES);
+  }
+  const isAtWork = () =>
+    !shownPart().contains(button) ||
+    button.matches(":disabled, [aria-busy=true], [aria-busy=true] *") ||
+    server.switches.requests().some(({ status, struck }) => !status && !struck);
+  const isRefused = () => Boolean(button.form?.querySelector("[data-form-problem]")?.textContent);
   // Some forms want more than one field, and some no more than there is.
   for (const prepare of [() => {}, () => fillEmpty(form), () => enter(field, another(field, -3))]) {
+    // What a list offers may still be under way.
+    if (isRefused()) await settled(server);
     prepare();
     typed = another(field);
     enter(field, typed);
@@ -137,10 +151,10 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
     hasPressed = true;
     sent = textsNow();
     button.click();
-    const isRefused = () => button.form?.querySelector("[data-form-problem]")?.textContent;
-    for (let looks = 0; looks < 30 && !carrying() && !isRefused(); looks++) {
+    for (let looks = 0; looks < 30 && !carrying() && !isRefused() && (looks < 5 || isAtWork()); looks++) {
       await sleep(20);
       agree(form);
+      holdText();
     }
     if (carrying()) break;
   }
@@ -170,7 +184,9 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
   // What waits on the device goes out when the former is through.
   const isHeld = () => !taken().length || taken().at(-1)?.text.includes(bare(shown));
   const isRight = await vi.waitUntil(isHeld, { timeout: 5000 }).catch(() => false);
-  return isRight ? "" : `${kind} shows ${shown}, and the server has ${taken().at(-1)?.text}`;
+  if (!isRight) return `${kind} shows ${shown}, and the server has ${taken().at(-1)?.text}`;
+  const isFree = await vi.waitUntil(() => !isSeen(field) || !field.readOnly, { timeout: 5000 }).catch(() => false);
+  return isFree ? "" : `${kind} still takes nothing in`;
 }
 
 /** Goes through whatever the part of the app holds, and answers what became of each form. */

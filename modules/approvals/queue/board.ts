@@ -165,7 +165,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
     event.preventDefault();
     // A button in the card loses the focus once the decision is on its way.
     if (!isStep) cardOf(id)?.focus({ preventScroll: true });
-    if (isStep || performance.now() - steppedAt > MEANT_MS) onActiveCard[hotkey](id);
+    if (isStep || event.timeStamp - steppedAt > MEANT_MS) onActiveCard[hotkey](id);
     else showNotTaken(cardOf(id));
   }
 

@@ -4,7 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { actorHtml } from "../view/avatar";
-import { clockTime, previewHtml } from "../view/words";
+import { clockTime, momentText, previewHtml } from "../view/words";
 import type { MessageAddition } from "./additions";
 import { bodyHtml, mentionsHtml } from "./body";
 import { attachmentsHtml } from "./files";
@@ -68,11 +68,11 @@ function reactionsHtml(id: number, reactions: readonly ChatReaction[], isReadOnl
   )}</div>`;
 }
 
-function metaHtml({ createdAt, editedAt, pinned, readByCount }: ChatMessage, isOwn: boolean): Html {
+function metaHtml({ createdAt, writtenAt, editedAt, pinned, readByCount }: ChatMessage, isOwn: boolean): Html {
   const state = readByCount
     ? html`<span class="tq-read" role="img" aria-label="Прочитали: ${readByCount}" title="Прочитали: ${readByCount}">${icon("check-check")}</span>`
     : html`<span role="img" aria-label="Отправлено">${icon("check")}</span>`;
-  return html`<span class="tq-meta note">${pinned && icon("pin")}${editedAt && html`<span>изменено</span> `}<time datetime="${createdAt}">${clockTime(createdAt)}</time>${isOwn && state}</span>`;
+  return html`<span class="tq-meta note">${pinned && icon("pin")}${editedAt && html`<span>изменено</span> `}${writtenAt && html`<span>написано ${momentText(writtenAt)}</span> · `}<time datetime="${createdAt}">${clockTime(createdAt)}</time>${isOwn && state}</span>`;
 }
 
 function forwardedHtml({ forwardedFrom }: ChatMessage): Html | false {

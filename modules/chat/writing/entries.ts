@@ -1,5 +1,6 @@
 import type { ChatAttachment, ChatCard, ChatMessageBody, ChatReader, ChatReply } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
+import { serverNow } from "../../../lib/net/server-clock";
 import { asRecord, parseJson } from "../../../lib/parse";
 
 /** A message on its way to the server, as the device keeps it. Pages of other versions read the same records. */
@@ -9,6 +10,8 @@ export interface QueuedMessage {
   roomId: string;
   /** The queue's order. */
   createdAt: string;
+  /** By the server's clock: whoever reads it days later must not take it for news. */
+  writtenAt?: string;
   /** Never changes between two attempts: its key proves that they are one message. */
   payload: ChatMessageBody;
   /** What the payload's ids stand for, to show it and to give it back to the draft. */
@@ -72,6 +75,7 @@ export function newEntry(
     actorId,
     roomId,
     createdAt: new Date().toISOString(),
+    writtenAt: new Date(serverNow()).toISOString(),
     payload,
     attachments: [...uploads],
     reply,

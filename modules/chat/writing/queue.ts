@@ -146,7 +146,7 @@ export function createQueue(chat: ChatParts): Queue {
     news.tell("queue", entry.roomId);
     try {
       const path = `/rooms/${encodeURIComponent(entry.roomId)}/messages`;
-      const reply = await request<ChatSentReply>(path, entry.payload);
+      const reply = await request<ChatSentReply>(path, { ...entry.payload, writtenAt: entry.writtenAt });
       if (!reply.message?.id)
         throw new ChatFailure("Сервер не подтвердил сообщение. Повтор сохранит ключ отправки.", 0);
       if (entry.coldScope && !provesColdText(entry, reply))

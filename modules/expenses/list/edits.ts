@@ -5,7 +5,7 @@ import { closest } from "../../../lib/dom/dom";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { textBeforeTyping } from "../../../lib/dom/typed-text";
 import { canonCategory } from "../../../lib/domain/expenses";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type Field, isField } from "../../../lib/screen/form-fields";
 import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
@@ -15,6 +15,7 @@ import { report } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { askBeforeUnload } from "../../../lib/screen/unload";
+import { readSession, removeSession, writeSession } from "../../../lib/storage";
 import { AMOUNT_RULES } from "../amount";
 import type { Book, RecordOf } from "../context";
 import { savedRecord, type Writes } from "../writes";
@@ -42,6 +43,9 @@ function seenUnder(changes: Draft, { amount, comment, category }: ExpenseRecord)
   };
 }
 
+/** The sum that is being typed in this tab. */
+const TYPED_SUM = "tarkel:expense-typed-sum";
+
 export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   const { host, page } = book;
   const { signal } = host;
@@ -51,6 +55,29 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   let entered: ExpenseRecord | undefined;
   /** The sum that was being typed when another window took the focus. */
   let halfTyped: Field | undefined;
+  /** What a reload has cut short. */
+  let lost: Record<string, unknown> | undefined = asRecord(parseJson(readSession(TYPED_SUM)));
+
+  function keepSum(event: Event): void {
+    const field = closest<HTMLInputElement>(event, '[data-edit="amount"]');
+    const record = field && recordOf(field);
+    if (!record) return;
+    lost = undefined;
+    const kept = { id: record.id, over: record.amount, text: field.value, actor: globalThis.TarkelPWA?.actingRef() };
+    writeSession(TYPED_SUM, JSON.stringify(kept));
+  }
+
+  /** The field has it again, and nothing is saved before it is left. One that a colleague has corrected stays as it is. */
+  function bringBack(records: readonly ExpenseRecord[]): void {
+    const record = records.find(({ id }) => id === lost?.id);
+    if (!record || !lost) return;
+    const { over, text, actor } = lost;
+    lost = undefined;
+    removeSession(TYPED_SUM);
+    if (record.amount !== over || actor !== globalThis.TarkelPWA?.actingRef()) return;
+    const card = `.expense-card[data-id="${CSS.escape(record.id)}"]`;
+    void typeAgain(page.querySelector<HTMLInputElement>(`${card} input[data-edit="amount"]`), asText(text));
+  }
 
   function askWhy(before: number, after: number): Promise<DangerDecision | null> {
     const detail = `${money(before)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
@@ -176,6 +203,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     // Another window has the focus: the person comes back to the same field and the same text.
     if (!closest(event, "[data-edit]") || document.activeElement === event.target) return;
     if (halfTyped && halfTyped === event.target) commit("amount", halfTyped);
+    if (closest(event, '[data-edit="amount"]')) removeSession(TYPED_SUM);
     rewriteAmount(event, moneyText);
     setTimeout(() => signal.aborted || book.repaint(), REPAINT_AFTER_LEAVING_MS);
   }
@@ -195,10 +223,11 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
   }
 
   bindActions(host, page, { change: { edit: commit } });
+  page.addEventListener("input", keepSum, { signal });
   page.addEventListener("focusin", onEnter, { signal });
   page.addEventListener("focusout", onLeave, { signal });
   page.addEventListener("keydown", onKey, { signal });
   askBeforeUnload(host, isBeingTyped);
 
-  return { draftOf: (id: string) => drafts.get(id), isSaving: () => drafts.size > 0 };
+  return { draftOf: (id: string) => drafts.get(id), isSaving: () => drafts.size > 0, bringBack };
 }

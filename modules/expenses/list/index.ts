@@ -113,6 +113,7 @@ export function createList(book: Book, writes: Writes) {
     patchList(other, []);
     patchList(list, itemsOf(rows));
     list.inert = !book.isConfirmed();
+    if (book.isConfirmed()) edits.bringBack(drawn);
     paintText(elements.financeTitle, EXPENSE_KIND_LABELS[book.kind()]);
     if (!isBoard) return;
     patch(elements.finbTools, toolsHtml(book, rows, drawn.filter(({ id }) => selection.has(id)).length));

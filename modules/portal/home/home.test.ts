@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { dialog, press, submit, textOf } from "../checks/checks.fixture";
@@ -46,6 +47,17 @@ test("a device's clock that is set back does not stop the board until the old ti
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
   await tick(-3600);
   expect(textOf("#homeTakings")).toBe("11 700 ₽");
+});
+
+test("whoever was staked by their manager reads it on the board, and what it has cost them", async () => {
+  const arena = openArena();
+  const id = await arena.pair(TIMUR, ANNA);
+  await openBoard(arena.server);
+  expect(textOf("[data-day-duel]")).toMatch(/^Заруба · Тимур .*на кону 500 ₽$/);
+  arena.server.switches.deliverCheck({ employee: "Тимур Садыков", amount: 9000 });
+  await arena.act(id, "finish");
+  await tick(60);
+  await shown("[data-day-duel]").toMatch(/−500 ₽$/);
 });
 
 test("a check shows at once, also while an older read is still on its way", async () => {

@@ -10,7 +10,7 @@ import { avatarHue } from "../../../lib/domain/people";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
 import { fmtRub, portalTz } from "../cabinet";
-import { barHtml, clampPercent, openDaysHtml, toneOfPlan } from "../figures";
+import { barHtml, clampPercent, dayDuelHtml, openDaysHtml, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
 import { quickChecksHtml } from "../quick-sums";
 import { personalPlanHtml } from "../today/personal-plan";
@@ -94,7 +94,7 @@ function shiftHtml(home: Home, status: Status): Html {
       <div><h3>${status.title}</h3>${details.length > 0 && dotted(details)}</div>
       ${shift.exists && html`<span class="level" data-level="${shift.level}">${shift.level || "—"}</span>`}
     </div>
-    ${shift.exists && moneyHtml(home)}${shift.plan > 0 && planHtml(shift)}${personalPlanHtml(home.personalPlan)}
+    ${shift.exists && moneyHtml(home)}${dayDuelHtml(home.duel)}${shift.plan > 0 && planHtml(shift)}${personalPlanHtml(home.personalPlan)}
   </article>`;
 }
 

@@ -1,5 +1,6 @@
 // The board's record, and the rules that turn it into a status and signals.
 import type {
+  PortalDayDuel,
   PortalHomeShift,
   PortalMenteeItem,
   PortalPersonalPlan,
@@ -7,13 +8,14 @@ import type {
 } from "../../../contracts/portal-today";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
-import { figureOf, parseMentees, parsePay, parsePersonalPlan, parseWeek } from "../figures";
+import { figureOf, parseDayDuel, parseMentees, parsePay, parsePersonalPlan, parseWeek } from "../figures";
 
 export interface Home {
   /** Its plan and takings are those of the earnings, where those were read. */
   shift: PortalHomeShift;
   /** Absent when the earnings did not come. */
   earned?: number;
+  duel?: PortalDayDuel;
   personalPlan?: PortalPersonalPlan;
   mentees: PortalMenteeItem[];
   addon: { canSell: boolean; reason: string };
@@ -73,6 +75,7 @@ export function parseHome(reply: Record<string, unknown>): Home {
     earned:
       parsePay(earnings.pay)?.total ??
       (withTrainersShare === undefined || trainersShare === undefined ? undefined : withTrainersShare - trainersShare),
+    duel: parseDayDuel(earnings.duel),
     personalPlan: parsePersonalPlan(earnings.personalPlan),
     mentees: parseMentees(asRecord(reply.mentees)),
     addon: { canSell: addon.can_sell === true, reason: asText(addon.reason) },

@@ -11,7 +11,7 @@ import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
-import { barHtml, basePay, clampPercent, toneOfPlan } from "../figures";
+import { barHtml, basePay, clampPercent, dayDuelHtml, toneOfPlan } from "../figures";
 import { portalDayLabel } from "../periods";
 import { personalPlanHtml } from "./personal-plan";
 
@@ -71,6 +71,7 @@ export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
       ${other !== 0 && html`<p><span class="caption">Бонусы, стажёры, рефералы</span><b>${fmtRub(other)}</b></p>`}
       <p><span class="caption">Уровень</span><b>${level}</b></p>
     </div>
+    ${dayDuelHtml(live.duel)}
     ${isFirstDay && html`<p class="note">Стажировщику с твоего сбора · ${fmtRub(live.rate.trainee)} (не входит в твою ЗП)</p>`}
     <p class="portal-line today-due"><span>К выплате за смену</span><b id="todayDue">${fmtRub(total)}</b></p>
     ${!live.pay && html`<p class="note">Без бонусов, стажёров и рефералов: полная сумма — в статистике, когда день закроют</p>`}`;

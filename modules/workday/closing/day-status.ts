@@ -31,6 +31,7 @@ export function updateDayStatusBadge(status: string | null | undefined, storedSh
   paint(badge, closed ? html`${icon("circle-check")}Смена закрыта` : saved ? html`Сохранена` : html`Черновик`);
   badge.classList.toggle("is-closed", closed);
   badge.classList.toggle("is-saved", saved);
+  elements.workdayClosed.toggleAttribute("hidden", !closed);
 
   setCloseButtonClosed(closed);
   elements.reopenShiftButton.toggleAttribute("hidden", !(closed && state.profile?.can_approve));

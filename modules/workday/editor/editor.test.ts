@@ -203,12 +203,16 @@ test("a trainee whom a colleague names while another name is being typed is not 
   const page = await open();
   await page.type(FIRST_DAY, "trainee", "Егор Л", ["input"]);
   const [shift] = await shiftsOf(FIRST_DAY);
-  const body = { city: CITY, date: TEST_DATE, id: shift?.id, trainee_name: "Вера Зимина" };
+  const trainee = {
+    trainee_name: "Вера Зимина",
+    trainee_employee_id: globals.findEmployeeByIdentity("Вера Зимина")?.id,
+  };
+  const body = { city: CITY, date: TEST_DATE, id: shift?.id, ...trainee };
   expect((await server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
   await page.merge();
   await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
   await page.flush();
-  expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Вера Зимина" }]);
+  expect(await shiftsOf(FIRST_DAY)).toMatchObject([trainee]);
   expect(hasConflict(page.row(FIRST_DAY))).toBe(true);
 });
 

@@ -5,6 +5,7 @@ import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { ptopRange } from "../../../lib/domain/top-periods";
+import { moneyDuelOf } from "../../arena/records";
 import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
@@ -36,6 +37,18 @@ function payOf({ city, date }: Day, employee: Employee): PortalEarningsLive["pay
   return { total: own.payout, addon: own.addonSalary };
 }
 
+function duelOf({ city, date }: Day, { id }: Employee, change: number): PortalEarningsLive["duel"] {
+  const duel = moneyDuelOf(city, date, id);
+  const own = duel?.sides.find(({ key }) => key === id);
+  // To a challenge they may still say no.
+  if (!duel || !own || (duel.status === "pending" && !own.confirmed)) return undefined;
+  return {
+    rivals: duel.sides.filter((side) => side !== own).map(({ name }) => name),
+    stake: own.stake ?? duel.conditions.stakeAmount,
+    ...(duel.status === "settled" && { change }),
+  };
+}
+
 export function earningsLive(day: Day, employee: Employee) {
   const shifts = ownShifts(day, employee);
   const pay = shifts.map((shift) => shiftPay(day, shift));
@@ -48,6 +61,7 @@ export function earningsLive(day: Day, employee: Employee) {
     date: day.date,
     earnedToday: rate.salary + rate.trainee + duels,
     pay: payOf(day, employee),
+    duel: duelOf(day, employee, duels),
     shiftRevenue: takings,
     level: shiftAt(day, shifts)?.fields.level_code ?? employee.level,
     rate,
