@@ -147,6 +147,7 @@ it("a draft holds the date, another opening and Escape, until it is given up", a
   const { first, openPlan } = await openEditor();
   await typeAndLeave(fieldOf(first.id, "minimumTarget"), "много");
   await shows("[data-dp-failure]", "проверьте сумму плана");
+  expect(textOf(), "another try of what only typing can mend").not.toContain("Повторить");
   await press(`date="${TEST_DATE}"`);
   await shows("[data-dp-warning]", "Сначала сохраните изменения или выйдите без сохранения.");
   expect(await openPlan("today")).toBe(false);

@@ -59,5 +59,5 @@ export function renderFooter(state: LoadedEditor): Html {
   return html`<span class="dp-status" data-dp-status data-state="${status.state}" role="status">${mark}<span>${status.text}</span></span>
     ${editable(state) && html`<span class="dp-autosave note">Изменения сохраняются автоматически</span>`}
     ${fieldNavigationHtml(state)}
-    ${editable(state) && html`<div class="dp-footer-actions">${state.failure && !state.conflict && retryHtml(state)}${rowStepHtml(state)}${add}</div>`}`;
+    ${editable(state) && html`<div class="dp-footer-actions">${state.failure && !state.failure.inputName && !state.conflict && retryHtml(state)}${rowStepHtml(state)}${add}</div>`}`;
 }

@@ -1,5 +1,6 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { mostPerCheck } from "../../../lib/domain/usual-money";
 import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
@@ -410,4 +411,18 @@ test("a city that counts in tenge sees its own sign", async () => {
   await expect.poll(() => textOf("#checkHistoryDays")).toContain("₸");
   expect([textOf("#checkShiftTotal"), textOf("#checkAmountSign")]).toEqual(["11 400 ₸", "₸"]);
   expect(textOf("#checkList")).not.toContain("₽");
+});
+
+test("on a phone the highest sum of a check stands whole beside a currency without a sign", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(360, 740);
+  const server = startInProcess();
+  Object.assign(server.world.cities[0] ?? {}, { currencyCode: "UZS" });
+  await openChecks(server);
+  await openDialog();
+  const { checkAmountInput: field } = dialog();
+  const highest = mostPerCheck("UZS");
+  await userEvent.fill(field, String(highest));
+  expect([textOf("#checkAmountSign"), Number(field.value.replace(/\D/g, ""))]).toEqual(["UZS", highest]);
+  expect(field.scrollWidth).toBe(field.clientWidth);
 });

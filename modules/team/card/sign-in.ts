@@ -24,8 +24,8 @@ export function signInHtml(host: Host, { sign_in: signIn, status }: EmployeePref
     mayEditTeam(host) &&
     buttonHtml({ label, isSmall: true, marks: { [mark]: "", "data-requires-write": "" } });
   if (signIn.state === "closed")
-    return html`${icon("lock")}<span>Вход закрыт</span>${button("Открыть", "data-employee-open-access")}`;
+    return html`<span>${icon("lock")} Вход закрыт</span>${button("Открыть", "data-employee-open-access")}`;
   return givesLogins(host)
-    ? html`${icon("key-round")}<span>Входа ещё нет</span>${button("Дать логин", "data-employee-login")}`
-    : html`${icon("key-round")}<span>${missingLoginText(host, signIn)}</span>`;
+    ? html`<span>${icon("key-round")} Входа ещё нет</span>${button("Дать логин", "data-employee-login")}`
+    : html`<span>${icon("key-round")} ${missingLoginText(host, signIn)}</span>`;
 }
