@@ -73,6 +73,18 @@ test.each(Object.keys(PAINTERS) as Painter[])(
   },
 );
 
+test("a finger's tap elsewhere counts before the list that it had held moves", async () => {
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+  change("a list", "abcd");
+  await userEvent.click(buttonOf("b") ?? host);
+  expect(change("a list", "acd")).toBe("a(b)cd");
+  let met = "";
+  elsewhere().addEventListener("click", () => (met = shown()));
+  await userEvent.click(elsewhere());
+  expect(met).toBe("a(b)cd");
+  await expect.poll(shown).toBe("acd");
+});
+
 test("what was asked for shows at once, by a press in the list or elsewhere, and on a slow line when it comes", async () => {
   const start = performance.now();
   let later = 0;

@@ -212,10 +212,16 @@ for (const type of ["pointermove", "pointerdown"])
     },
     { capture: true, passive: true },
   );
-const leave = ({ target }: Event) => {
-  for (const host of behind.keys()) if (!isInList(host, target as Element)) release(host);
+const leave = (targetIn: (host: Element) => Element | undefined) => {
+  for (const host of behind.keys()) if (!isInList(host, targetIn(host))) release(host);
 };
-addEventListener("pointerover", leave, true);
+addEventListener(
+  "pointerover",
+  // What moves up before a finger's tap has counted would be pressed, or refused, in place of what was meant.
+  ({ target, pointerType }) => pointerType === "touch" || leave(() => target as Element),
+  true,
+);
+addEventListener("click", () => touched && setTimeout(() => leave(underHand)), true);
 // A finger leaves at each tap, and comes back.
 document.documentElement.addEventListener("pointerleave", () => touched || releaseAll());
 for (const type of PRESSES)
