@@ -175,15 +175,6 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     followWrite(host, key, hear, AbortSignal.any([turn.ended.signal, signal]));
   }
 
-  /** Whether what was chosen before the press is in the form now. It may be closed or filled anew meanwhile. */
-  async function arrive(files: Promise<unknown>): Promise<boolean> {
-    const own = turn;
-    setSending(true);
-    await files;
-    if (own === turn) setSending(false);
-    return own === turn;
-  }
-
   /** One that still shows what it has queued: the server's answer is mostly here in a moment. */
   async function holdUntilAnswered(key: string, own: object): Promise<void> {
     if (!navigator.onLine) return;
@@ -197,7 +188,13 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (own.sending) return false;
     clearProblem(element);
     const files = filesOnTheWay(element);
-    if (files && !(await arrive(files))) return false;
+    if (files) {
+      setSending(true);
+      await files;
+      // It was closed or filled anew meanwhile.
+      if (own !== turn) return false;
+      setSending(false);
+    }
     let values: Values;
     let outcome: Outcome | undefined;
     const [sent, texts] = [contents(), shared.texts()];

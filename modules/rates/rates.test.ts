@@ -60,15 +60,16 @@ test("a colleague's new rate is not undone by a form that was open before, and w
   expect((await stored()).tiers.Ш?.[0]).toBe(36);
 });
 
-test("a rate typed while the one before is being saved stays, and is saved next", async () => {
+test("no rate is taken in while another is being saved; one typed right after stays, and is saved next", async () => {
   const { server, toasts, stored } = await openRates();
   const answer = server.switches.holdReply({ method: "POST", path: "/api/rates" });
   await userEvent.fill(field("tier-Н-0"), "32");
   find("#ratesSaveButton").click();
   await answer.hit;
-  await userEvent.fill(field("tier-Н-1"), "37.5");
+  await expect.poll(() => field("tier-Н-1").readOnly).toBe(true);
   answer.off();
   await expect.poll(() => toasts).toContain("Проценты сохранены");
+  await userEvent.fill(field("tier-Н-1"), "37.5");
   await globals.setupRatesAdmin();
   expect(field("tier-Н-1").value).toBe("37.5");
   find("#ratesSaveButton").click();

@@ -6,7 +6,8 @@ import { asRecord, asRecords, isRecord } from "../../lib/parse";
 import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { setBoardEnabled } from "../../modules/portal/home/preference";
-import { type Fetch, type InProcessServer, startInProcess } from "../../server/in-process";
+import { ANNA, TIMUR } from "../../server/arena/arena.fixture";
+import { type Fetch, type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 
 type Fields = Record<string, unknown>;
@@ -428,6 +429,15 @@ async function openDashboard(server: InProcessServer): Promise<void> {
   await setBoardEnabled({ toast() {} }, false);
 }
 
+const stakeAnna = ({ api }: InProcessServer) =>
+  api("manager").post("/api/work-day/duels", {
+    city: "severogorsk",
+    date: TEST_DATE,
+    participantAId: TIMUR,
+    participantBId: ANNA,
+    stakeAmount: 500,
+  });
+
 /** The screens on which the fields stand that only this repository's server sends, with what stays the same without them. */
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
@@ -501,8 +511,17 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     reads: "/api/my/earnings-live",
     screen: "checks",
     login: "photographer",
-    look: "#todayPay .portal-line span",
+    look: "#todayPay .portal-line:not([data-day-duel]) span",
     mount: openDashboard,
+    before: stakeAnna,
+  },
+  {
+    reads: "/api/my/home",
+    screen: "today",
+    login: "photographer",
+    look: "#homeTakings",
+    mount: (server) => mountCabinet("today", "photographer", { server }),
+    before: stakeAnna,
   },
   {
     reads: "/api/my/week-stats",

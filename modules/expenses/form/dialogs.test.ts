@@ -574,9 +574,12 @@ test("the earlier expense is meant, but its correction fails after the form is c
   await expect.poll(added).toMatchObject([{ amount: 700, files: ["1.pdf", "новый.pdf"] }]);
 });
 
+/** As browsers do, it ends the transaction and throws nothing. */
 function fillDevice(): void {
-  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
-    throw new DOMException("full", "QuotaExceededError");
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore) {
+    const request = this.getKey(0) as IDBRequest<IDBValidKey>;
+    this.transaction.abort();
+    return request;
   });
 }
 

@@ -282,5 +282,5 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
 
   askBeforeUnload(host, () => submitsUnderWay > 0 || Boolean(dialog.subject && hasFreshFiles(dialog.subject)));
 
-  return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 };
+  return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 || dialog.isSending() };
 }
