@@ -73,6 +73,34 @@ test.each(Object.keys(PAINTERS) as Painter[])(
   },
 );
 
+test("a finger's tap elsewhere counts before the list that it had held moves", async () => {
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+  change("a list", "abcd");
+  await userEvent.click(buttonOf("b") ?? host);
+  expect(change("a list", "acd")).toBe("a(b)cd");
+  let met = "";
+  elsewhere().addEventListener("click", () => (met = shown()));
+  await userEvent.click(elsewhere());
+  expect(met).toBe("a(b)cd");
+  await expect.poll(shown).toBe("acd");
+});
+
+test("for a finger that scrolls, the row after those that leave stays where it stood", () => {
+  document.body.insertAdjacentHTML("beforeend", "<style>li { height: 300px }</style>");
+  change("a list", "abcdefgh");
+  scrollTo(0, 600);
+  const [touched, next] = [buttonOf("c") ?? host, buttonOf("e") ?? host];
+  const point = (type: string) =>
+    touched.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true, pointerType: "touch" }));
+  point("pointerdown");
+  touched.click();
+  expect(change("a list", "abefgh")).toBe("ab(c)(d)efgh");
+  const { top } = next.getBoundingClientRect();
+  point("pointercancel");
+  expect([shown(), next.getBoundingClientRect().top]).toEqual(["abefgh", top]);
+  dispatchEvent(new Event("touchend"));
+});
+
 test("what was asked for shows at once, by a press in the list or elsewhere, and on a slow line when it comes", async () => {
   const start = performance.now();
   let later = 0;

@@ -127,11 +127,23 @@ function holdRows(hand: Element, parent: Element, before: readonly Drawn[], afte
   return held;
 }
 
+/** What followed the rows that leave stays under the finger. It would pass by unread where several of them close up. */
+function keepPlace(paint: () => void): void {
+  const rows = [...document.querySelectorAll(ROW)]
+    .map((row) => ({ row, box: row.getBoundingClientRect() }))
+    .filter(({ box }) => box.bottom > 0);
+  paint();
+  const gone = rows.findIndex(({ row }) => !row.isConnected);
+  const next = gone < 0 ? undefined : rows.slice(gone).find(({ row }) => row.isConnected);
+  if (next) scrollBy({ top: next.row.getBoundingClientRect().top - next.box.top, behavior: "instant" });
+}
+
 /** For whoever knows that the list may move. */
 export function showAsIs(paint: () => void): void {
   isReleasing = true;
   try {
-    paint();
+    if (isScrolling) keepPlace(paint);
+    else paint();
   } finally {
     isReleasing = false;
   }
@@ -212,10 +224,16 @@ for (const type of ["pointermove", "pointerdown"])
     },
     { capture: true, passive: true },
   );
-const leave = ({ target }: Event) => {
-  for (const host of behind.keys()) if (!isInList(host, target as Element)) release(host);
+const leave = (targetIn: (host: Element) => Element | undefined) => {
+  for (const host of behind.keys()) if (!isInList(host, targetIn(host))) release(host);
 };
-addEventListener("pointerover", leave, true);
+addEventListener(
+  "pointerover",
+  // What moves up before a finger's tap has counted would be pressed, or refused, in place of what was meant.
+  ({ target, pointerType }) => pointerType === "touch" || leave(() => target as Element),
+  true,
+);
+addEventListener("click", () => touched && setTimeout(() => leave(underHand)), true);
 // A finger leaves at each tap, and comes back.
 document.documentElement.addEventListener("pointerleave", () => touched || releaseAll());
 for (const type of PRESSES)

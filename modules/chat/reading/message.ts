@@ -72,7 +72,7 @@ function metaHtml({ createdAt, writtenAt, editedAt, pinned, readByCount }: ChatM
   const state = readByCount
     ? html`<span class="tq-read" role="img" aria-label="Прочитали: ${readByCount}" title="Прочитали: ${readByCount}">${icon("check-check")}</span>`
     : html`<span role="img" aria-label="Отправлено">${icon("check")}</span>`;
-  return html`<span class="tq-meta note">${pinned && icon("pin")}${editedAt && html`<span>изменено</span> `}${writtenAt && html`<span>написано ${momentText(writtenAt)}</span> · `}<time datetime="${createdAt}">${clockTime(createdAt)}</time>${isOwn && state}</span>`;
+  return html`<span class="tq-meta note">${pinned && icon("pin")}${editedAt && html`<span>изменено</span> `}${writtenAt && html`<span>написано ${momentText(writtenAt).toLowerCase()}</span> · `}<time datetime="${createdAt}">${clockTime(createdAt)}</time>${isOwn && state}</span>`;
 }
 
 function forwardedHtml({ forwardedFrom }: ChatMessage): Html | false {

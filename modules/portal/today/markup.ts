@@ -59,9 +59,12 @@ export function rankHtml({ rank, rankProgress }: PortalEarningsLive): Html {
 
 export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
   const isFirstDay = live.rate.trainee > 0;
-  const [base, commission] = [basePay(live), live.pay?.addon ?? Math.round(commissionMinor / 100)];
-  const total = live.pay?.total ?? base + commission;
-  const other = total - base - commission;
+  const commission = live.pay?.addon ?? Math.round(commissionMinor / 100);
+  // It has a line of its own.
+  const duel = live.duel?.change ?? 0;
+  const base = basePay(live) - (isFirstDay ? 0 : duel);
+  const total = live.pay?.total ?? base + duel + commission;
+  const other = total - base - duel - commission;
   const level = isFirstDay ? "ПД · 25%" : (CODE_TO_LEVEL[live.level] ?? (live.level || "—"));
   return html`<p class="portal-line"><span>Твоя зарплата</span><span class="note today-lock">${icon("lock")}только просмотр</span></p>
     <b class="figure-hero">${fmtRub(total)}</b>

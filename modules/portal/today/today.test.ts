@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { findElements } from "../../../lib/dom/elements";
 import { globals } from "../../../lib/globals";
+import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import { startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { press, textOf } from "../checks/checks.fixture";
@@ -49,6 +50,16 @@ test("a goal is read as money, refused when it is none, removed by 0, and celebr
 test("the day's pay holds the commission of its add-on sales", async () => {
   await openDashboard();
   await shown("#todayPay").toMatch(/Допродажи200 ₽/);
+});
+
+test("the parts of the day's pay add up, also where a duel has taken some of it", async () => {
+  const arena = openArena();
+  arena.check("Тимур Садыков", 9000);
+  await arena.act(await arena.pair(TIMUR, ANNA), "finish");
+  await openDashboard("photographer", { server: arena.server });
+  await shown("#todayPay").toMatch(
+    /Обычная ЗП5 700 ₽ Допродажи200 ₽ Бонусы, стажёры, рефералы190 ₽.*Тимур Садыков−500 ₽.*за смену5 590 ₽/,
+  );
 });
 
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
