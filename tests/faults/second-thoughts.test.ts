@@ -133,7 +133,9 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
     held.off();
     held = server.switches.hold(WRITES);
   }
+  /** Also once its dialog has closed: what the device has taken leaves a moment later. */
   const isAtWork = () =>
+    !isSeen(button) ||
     !shownPart().contains(button) ||
     button.matches(":disabled, [aria-busy=true], [aria-busy=true] *") ||
     server.switches.requests().some(({ status, struck }) => !status && !struck);

@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
+import { endingOf } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
@@ -249,6 +250,8 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     if (outcome.kind === "queued") {
       say("Сохранено на устройстве · ожидает подтверждения сервера");
       if (!write.offline) void tellEnding(host, outcome.key, { waits: "Контакты сохранены на устройстве" });
+      // A new VK id goes out directly, and would overtake what is on its way.
+      if (navigator.onLine) await endingOf(host, outcome.key);
     } else {
       say("Сохранено на сервере ✓", "is-ok");
       host.toast("Профиль сохранён", "success");
