@@ -11,7 +11,10 @@ test("whoever takes the last city reads what is left behind, and is asked before
   await globals.openTeamAccessCity("kedrovsk", { section: "access", login: "manager" });
   const dialog = find<HTMLDialogElement>("#accessDialog");
   await expect.poll(() => dialog.open).toBe(true);
-  find<HTMLInputElement>("#accessCities :checked").click();
+  const ticked = document.querySelectorAll<HTMLInputElement>("#accessCities :checked");
+  // The own city, and the one from which the dialog was opened.
+  expect(ticked.length).toBe(2);
+  for (const city of ticked) city.click();
   expect(find("#accessOutcome").textContent).toContain("Без руководителя останется: Северогорск.");
   expect(find("#accessOutcome").textContent).toContain("Доля регионала и дальше пойдёт этому человеку: Кедровск.");
 
