@@ -28,6 +28,8 @@ test("two checks entered without a network reach the manager's card once, after 
   await page.locator("#checkQuickRow").getByRole("button", { name: "+500" }).click();
   await submit.click();
   await saw(page, "Чек ожидает подтверждения · сохранён на устройстве");
+  // Sooner it would be the second half of a double tap.
+  await page.waitForTimeout(500);
   await page.locator("#checkAddBtn").click();
   await page
     .locator("#checkQuickRow")

@@ -103,7 +103,13 @@ test("the worker keeps what was opened and the queue's dialog; the warm-up bring
   const portal = { path: "/assets/js/portal.js" };
   const refusal = app.switches.refuse(portal);
   const page = await openUnderWorker(app, "settings");
-  const atOnce = ["page.js", "settings.js", "settings.css", "offline.queue.js", "offline.queue.css"];
+  const atOnce = [
+    "page.js",
+    "settings.js",
+    "settings.css",
+    "offline.queue.js",
+    "offline.own-workspace~queue~workspace.css",
+  ];
   const later = ["portal.js", "workday.js", "workday.css", "offline.saved-reads.js"];
   await expect.poll(() => app.switches.requests(portal).length).toBe(1);
   expect(await keptOf(page, [...atOnce, "portal.js"])).toEqual(atOnce);
