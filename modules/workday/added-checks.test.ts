@@ -4,6 +4,7 @@ import { type Fetch, type InProcessServer, startInProcess, TEST_DATE } from "../
 import { dayOf } from "../../server/workday/days";
 import { at, press, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { engine } from "./page";
 
 const NAME = "Вера Зимина";
 
@@ -33,6 +34,7 @@ test.each([
   await type(`${card} [data-field=revenue]`, "7000");
   await expect.poll(() => shift?.fields.revenue).toBe(7000);
   at(`${card} [data-field=revenue]`)?.blur();
+  await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
 
   const { time } = server.switches.deliverCheck({ employee: NAME, amount: 1000 });
   await reload();
@@ -40,6 +42,7 @@ test.each([
   await press(`${card} [data-workday-set-takings="8000"]`);
   await expect.poll(() => at(`${card} .workday-note`)).toBeNull();
   await expect.poll(() => shift?.typedTakings?.agreed?.length).toBe(1);
+  await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
   await reload();
   await ready(`${card} [data-field=revenue]`);
   expect([at(`${card} .workday-note`), shift?.fields.revenue]).toEqual([null, 8000]);
