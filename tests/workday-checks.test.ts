@@ -63,9 +63,11 @@ test("a manual check whose reply was lost is found among the day's and counts on
   await expect(page.locator("#betaChecks .workday-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);
 
+  // The next customer may have been somebody else's.
   await form.open();
-  await expect(form.amount).toBeFocused();
-  await page.keyboard.type("1500\n");
+  await expect(form.choice).toHaveValue("");
+  await form.fill(VERA, "1500");
+  await page.keyboard.press("Enter");
   await expect(takingsOf(page, VERA)).toHaveValue("3000");
   expect(await checksOf(app, VERA)).toEqual([1500, 1500]);
 });
