@@ -24,6 +24,9 @@ function showSheet(beneath: string, answerMs: number) {
   return { closed, press: () => userEvent.click(document.documentElement, { position: { x: x + 5, y: y + 5 } }) };
 }
 
+/** A mouse's second click is told apart by the browser. */
+const byFinger = () => vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+
 beforeEach(() => {
   // The page's time stands: a busy machine presses late.
   vi.useFakeTimers({ toFake: ["performance"] });
@@ -49,6 +52,7 @@ test("the second tap on a button that closes its sheet does not reach the page b
 });
 
 test("whoever enters one after the other opens the next sheet at once, and nobody by a double tap", async () => {
+  byFinger();
   for (const [answerMs, opened] of [
     [100, []],
     [1000, ["Пробить чек"]],
@@ -63,6 +67,7 @@ test("whoever enters one after the other opens the next sheet at once, and nobod
 });
 
 test("a double tap on what opens a sheet answers nothing in it", async () => {
+  byFinger();
   const { press } = showSheet("<button>+500</button>", 0);
   const [opener, dialog] = [document.querySelector("main button"), document.querySelector("dialog")];
   dialog?.close();

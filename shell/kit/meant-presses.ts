@@ -20,11 +20,13 @@ function judge(event: PointerEvent): void {
   if (!isTrusted || !detail || !(target instanceof Element)) return;
   const control = target.closest(CONTROLS);
   const dialog = target.closest("dialog");
+  // Of a mouse the browser tells by itself whether a click is the second of a double one.
+  const isSecond = pointerType !== "mouse" || detail > 1;
   const isMeantForFirst =
     last &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
-    ((last.dialog !== dialog && wasTooSoon(last.at)) ||
-      (last.dialog && !control?.matches(OPENING) && wasTooSoon(closedAt)));
+    ((isSecond && last.dialog !== dialog && wasTooSoon(last.at)) ||
+      (last.dialog && (isSecond || last.dialog !== dialog) && !control?.matches(OPENING) && wasTooSoon(closedAt)));
   const isMeantForAnother = control && pointerType !== "mouse" && hasJustMoved(control);
   if (!control || !(isMeantForFirst || isMeantForAnother)) {
     last = { x: clientX, y: clientY, at: timeStamp, dialog };
