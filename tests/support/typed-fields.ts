@@ -20,7 +20,7 @@ export interface Field {
 function lookForFields(wanted: string): Field[] {
   const root = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.querySelector("main.screens, main");
   const untyped = "[type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=password]";
-  const elsewhere = "[type=search], [inputmode=search], [type=date], [type=month], .rudate-edit";
+  const elsewhere = "[type=search], [inputmode=search], [data-rudate], [type=month], .rudate-edit";
   // A new record gets its saved id while somebody types in it.
   const recordMark = /^data-(key|dp-row|(?!saved-)([a-z-]+-)?id)$/;
   const found = new Map<string, HTMLInputElement>();

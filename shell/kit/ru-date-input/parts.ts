@@ -17,6 +17,8 @@ const CALENDAR = html`<svg viewBox="0 0 24 24" width="18" height="18" fill="none
 
 let fieldCount = 0;
 
+export const hasTime = ({ type }: HTMLInputElement) => type === "datetime-local";
+
 function create<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   attributes: Record<string, string>,
@@ -89,7 +91,7 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   const text = create("input", {
     class: "rudate-edit",
     type: "text",
-    placeholder: "дд.мм.гггг",
+    placeholder: hasTime(native) ? "дд.мм.гггг чч:мм" : "дд.мм.гггг",
     autocomplete: "off",
     spellcheck: "false",
     inputmode: "numeric",
