@@ -224,6 +224,8 @@ export interface TaskRecurringRule {
   need_photo: boolean;
   checklist: { text: string }[];
   enabled: boolean;
+  /** Its person or the city's leader has left, so it makes no tasks until there is somebody. */
+  hasNobody?: boolean;
   _offlineCurrent: unknown;
 }
 

@@ -31,6 +31,7 @@ interface Question {
 
 const SAVED = "Сохранено";
 const ALL_SEE = "Файлы в ней увидят все города.";
+const ALL_SEE_AT_ROOT = "Файлы в ней увидят все города. Для папки одного города сначала выбери его над списком.";
 
 export function createMetadata(drive: Drive, road: Road): Part {
   const { host } = drive;
@@ -121,7 +122,7 @@ export function createMetadata(drive: Drive, road: Road): Part {
           title: "Новая папка",
           isNew: true,
           value: "",
-          hint: city ? "" : folder ? ALL_SEE : `${ALL_SEE} Для папки одного города сначала выбери его над списком.`,
+          hint: city ? "" : folder ? ALL_SEE : ALL_SEE_AT_ROOT,
           changeTo: (name) => ({
             path: "/api/document-folders",
             body: { name, parentId: folder, city },

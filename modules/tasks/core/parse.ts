@@ -94,6 +94,7 @@ export function parseRule(sent: Record<string, unknown>): TaskRecurringRule {
     need_photo: Boolean(sent.need_photo),
     checklist: asRecords(sent.checklist).map(({ text }) => ({ text: asText(text) })),
     enabled: Boolean(sent.enabled),
+    hasNobody: sent.hasNobody === true,
     _offlineCurrent: sent._offlineCurrent,
   };
 }

@@ -3,6 +3,8 @@ import { globals } from "../../../lib/globals";
 import { chooseInto } from "../../../lib/screen/files/intake";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf } from "../../../server/hiring/records";
+import { unitsOf } from "../../../server/inventory/records";
+import { rulesOf } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { agreeTo, at, cardsNamed, click, textOf, type } from "../team.fixture";
 import { cardOfRow } from "./find";
@@ -218,6 +220,20 @@ test("a dismissal needs the network and a yes, and signs the photographer out", 
   await agreeTo("Этот статус закроет доступ сотрудника к CRM");
   await expect.poll(() => toasts).toContain("Сотрудник сохранён");
   expect([at("#employeeDialog[open]"), (await cabinet.get("/api/me")).status]).toEqual([null, 401]);
+});
+
+test("the question before a dismissal names what the person has in hand, and what will stop without them", async () => {
+  const { server } = await mountScreen("team", "manager");
+  const city = cityByCode(server.world, "severogorsk");
+  const [rule] = rulesOf(server.world).filter(({ employeeId }) => employeeId);
+  const [unit] = unitsOf(city);
+  if (!rule || !unit) return expect.unreachable();
+  unit.employeeId = rule.employeeId;
+  await edit(rule.employeeId);
+  await save({ status: "fired" });
+  await expect.poll(() => textOf("#confirmDialog[open]"), LONG).toContain(unit.name);
+  expect(textOf("#confirmDialog")).toContain("Открытые задачи: «Заказать фотобумагу».");
+  expect(textOf("#confirmDialog")).toContain("Регулярные задачи остановятся: «Сверить инвентарь точки».");
 });
 
 test("access that was opened again is closed again, also after a press that got no answer", async () => {

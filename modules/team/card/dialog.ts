@@ -28,6 +28,7 @@ import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillFields, fillUntouched, readFields } from "./fields";
 import { findCard, readCard } from "./find";
+import { holdingsText } from "./holdings";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
@@ -280,8 +281,9 @@ export function createEmployeeDialog(host: Host) {
         return holdBack(
           "Предложение осталось в открытой форме. Изменение статуса требует подключения и подтверждения.",
         );
-      if (!(await host.confirm("Этот статус закроет доступ сотрудника к CRM. Подтвердить изменение при подключении?")))
-        return;
+      const question = "Этот статус закроет доступ сотрудника к CRM. Подтвердить изменение при подключении?";
+      const holdings = await holdingsText(host, opening.id, opening.city);
+      if (opening !== present || !(await host.confirm(`${question} ${holdings}`))) return;
     }
     // This save takes the place of the refused one, whose reason stands in the caption.
     for (const write of opening.unsettled) {

@@ -1,0 +1,40 @@
+// What somebody still has when they leave: nobody else would take it over unasked.
+import type { Host } from "../../../contracts/host";
+import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
+import { readCard } from "./find";
+
+const MOST_NAMED = 5;
+const CLOSED = ["done", "cancelled"];
+
+function namesText(label: string, names: readonly string[]): string {
+  if (!names.length) return "";
+  const more = names.length - MOST_NAMED;
+  return `${label}: ${names.slice(0, MOST_NAMED).join(", ")}${more > 0 ? ` +${more}` : ""}.`;
+}
+
+/** For the question before a dismissal or a deletion: equipment, open tasks and rules that make more of them. */
+export async function holdingsText(host: Host, id: string, city: string): Promise<string> {
+  async function listOf(path: string, name: string) {
+    const answer = await exchange(host.transport, path, { cache: "no-store" }, SIDE_LIMIT_MS);
+    return asRecords(accepted(answer, "")[name]);
+  }
+  const equipment = async () =>
+    ((await readCard(host, city, id))?.equipment ?? []).map(({ name, serial }) => `${name} ${serial}`.trim());
+  const tasks = async () =>
+    (await listOf(withQuery("/api/tasks", { assignee: id }), "tasks"))
+      .filter(({ status }) => !CLOSED.includes(asText(status)))
+      .map(({ title }) => `«${asText(title)}»`);
+  const rules = async () =>
+    (await listOf("/api/tasks/recurring", "rules"))
+      .filter(({ enabled, assignee }) => enabled === true && asText(asRecord(assignee).id) === id)
+      .map(({ title }) => `«${asText(title)}»`);
+
+  const found = await Promise.allSettled([equipment(), tasks(), rules()]);
+  const labels = ["Техника на руках", "Открытые задачи", "Регулярные задачи остановятся"];
+  const told = found.map((each, place) =>
+    each.status === "fulfilled" ? namesText(labels[place] ?? "", each.value) : "",
+  );
+  const isPartial = found.some(({ status }) => status === "rejected");
+  return [...told, isPartial && "Не удалось проверить всё, что числится за сотрудником."].filter(Boolean).join(" ");
+}
