@@ -47,7 +47,7 @@ function ruleRow(world: World, rule: Rule): TaskRecurringRule {
     city: rule.city.code,
     checklist: rule.checklist.map(({ text }) => ({ text })),
     enabled: rule.enabled,
-    ...(!holderOf(rule) && { hasNobody: true }),
+    holder: personOf(world, holderOf(rule)),
     _offlineCurrent: baselineOf(rule),
   };
 }

@@ -261,11 +261,11 @@ test("a rule whose person has left makes no tasks and says so, and goes on once 
     Object.assign(changed ?? {}, fields);
     server.switches.setClock(TEST_NOW + (day + 1) * 24 * HOUR);
     const { rules } = (await server.api("owner").get<TaskRulesReply>("/api/tasks/recurring")).body;
-    seen.push([made().length, rules.find(({ id }) => id === rule.id)?.hasNobody]);
+    seen.push([made().length, rules.find(({ id }) => id === rule.id)?.holder?.id]);
   }
   expect(seen).toEqual([
-    [1, true],
-    [2, undefined],
+    [1, undefined],
+    [2, ANNA],
     [2, undefined],
   ]);
   expect(made().every(({ employeeId }) => employeeId === ANNA)).toBe(true);

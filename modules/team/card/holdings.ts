@@ -27,7 +27,7 @@ export async function holdingsText(host: Host, id: string, city: string): Promis
       .map(({ title }) => `«${asText(title)}»`);
   const rules = async () =>
     (await listOf("/api/tasks/recurring", "rules"))
-      .filter(({ enabled, assignee }) => enabled === true && asText(asRecord(assignee).id) === id)
+      .filter(({ enabled, assignee, holder }) => enabled === true && asText(asRecord(holder ?? assignee).id) === id)
       .map(({ title }) => `«${asText(title)}»`);
 
   const found = await Promise.allSettled([equipment(), tasks(), rules()]);

@@ -140,7 +140,8 @@ export class DateField {
   /** A slip must not open the year 202, but a date of birth has a `min` before 2000. */
   private typedDate(): string | null {
     const { native, text } = this.parts;
-    return readValue(text.value, this.length, Math.min(2000, Number.parseInt(native.min, 10) || 2000));
+    const firstYear = Math.min(2000, Number.parseInt(native.min, 10) || 2000);
+    return readValue(text.value, this.length, firstYear, this.committed);
   }
 
   private problem(): string {

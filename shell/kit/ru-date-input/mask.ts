@@ -42,11 +42,12 @@ export function ruDateToIso(text: unknown, firstYear = 2000): string | null {
   return Number(year) >= firstYear && Number(year) <= 2100 && isCalendarDate(iso) ? iso : null;
 }
 
-/** The same for a native field's whole value. Null also where its time is missing. */
-export function readValue(text: string, slots: number, firstYear: number): string | null {
-  const [day, time = ""] = text.split(" ");
+/** The same for a native field's whole value. Whoever types another date alone keeps the time that the field has had. */
+export function readValue(text: string, slots: number, firstYear: number, before: string): string | null {
+  const [day, typed = ""] = text.split(" ");
   const date = ruDateToIso(day, firstYear);
   if (slots === DATE_SLOTS) return date;
+  const time = typed === "__:__" ? before.slice(11, 16) : typed;
   return date && TIME.test(time) ? `${date}T${time}` : null;
 }
 
