@@ -256,7 +256,8 @@ export default defineEntry({
             "Изменение сохранено на устройстве; ожидает подтверждения",
           ),
         async "rem-del"(id) {
-          if (!(await host.confirm("Удалить напоминание?", { danger: true, okLabel: "Удалить" }))) return;
+          const question = `Удалить напоминание? «${reminderOf(id)?.text ?? ""}».`;
+          if (!(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
           await change(
             id,
             "delete",

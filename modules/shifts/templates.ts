@@ -158,7 +158,7 @@ export function createTemplates(board: Board) {
 
   async function deleteShiftTemplate(id: string): Promise<void> {
     const [source, template] = [read.data, templateOf(id)];
-    if (!source || !template || !(await host.confirm("Удалить шаблон?"))) return;
+    if (!source || !template || !(await host.confirm(`Удалить шаблон? «${template.name}».`))) return;
     await writes.run(
       source,
       {

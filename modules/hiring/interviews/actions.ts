@@ -16,7 +16,7 @@ import type { createEditDialog } from "./edit-dialog";
 
 type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
 
-const CANCEL_QUESTION = "Отменить собеседование?";
+const cancelQuestion = ({ name }: InterviewRecord) => `Отменить собеседование? ${name}`;
 const EXIT_QUESTIONS: Record<FirstExit, string> = {
   attended: "Отметить «Вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
   no_show: "Отметить «Не вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
@@ -51,7 +51,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   const markAttendance: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.workflowStatus);
-    if (status !== "cancelled" || (await host.confirm(CANCEL_QUESTION)))
+    if (status !== "cancelled" || (await host.confirm(cancelQuestion(interview))))
       await saveWorkflow(interview, { status }, button);
   };
 
@@ -65,7 +65,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   const setStatus: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.interviewStatus);
-    if (status === "cancelled" && !(await host.confirm(CANCEL_QUESTION))) return;
+    if (status === "cancelled" && !(await host.confirm(cancelQuestion(interview)))) return;
     const write = (card: InterviewRecord) => writes.setInterviewStatus(card, status);
     reportWrite(host, await send(button, () => mark(interview, { status }, write).sending));
   };

@@ -175,5 +175,7 @@ test("a task that is opened from its chat leads whoever has to do it to the card
   await globals.openLinkedTask(task);
   work()?.click();
   await press(await cardOf(task.title), "[data-tsk-act=take]");
-  await expect.poll(() => tasksOf(server.world).find(({ id }) => id === task.id)?.status, { timeout: SOON }).toBe("in_progress");
+  await expect
+    .poll(() => tasksOf(server.world).find(({ id }) => id === task.id)?.status, { timeout: SOON })
+    .toBe("in_progress");
 });
