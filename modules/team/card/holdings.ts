@@ -1,13 +1,16 @@
 // What somebody still has when they leave: nobody else would take it over unasked.
 import type { Host } from "../../../contracts/host";
-import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
+import { waitAtMost } from "../../../lib/async";
+import { accepted, exchange, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { readCard } from "./find";
 
 const MOST_NAMED = 5;
+/** The question comes all the same. */
+const PATIENCE_MS = 3000;
 const CLOSED = ["done", "cancelled"];
 
-function namesText(label: string, names: readonly string[]): string {
+function namesText(label: string, names: readonly string[] = []): string {
   if (!names.length) return "";
   const more = names.length - MOST_NAMED;
   return `${label}: ${names.slice(0, MOST_NAMED).join(", ")}${more > 0 ? ` +${more}` : ""}.`;
@@ -16,7 +19,7 @@ function namesText(label: string, names: readonly string[]): string {
 /** For the question before a dismissal or a deletion: equipment, open tasks and rules that make more of them. */
 export async function holdingsText(host: Host, id: string, city: string): Promise<string> {
   async function listOf(path: string, name: string) {
-    const answer = await exchange(host.transport, path, { cache: "no-store" }, SIDE_LIMIT_MS);
+    const answer = await exchange(host.transport, path, { cache: "no-store" });
     return asRecords(accepted(answer, "")[name]);
   }
   const equipment = async () =>
@@ -30,11 +33,17 @@ export async function holdingsText(host: Host, id: string, city: string): Promis
       .filter(({ enabled, assignee, holder }) => enabled === true && asText(asRecord(holder ?? assignee).id) === id)
       .map(({ title }) => `«${asText(title)}»`);
 
-  const found = await Promise.allSettled([equipment(), tasks(), rules()]);
-  const labels = ["Техника на руках", "Открытые задачи", "Регулярные задачи остановятся"];
-  const told = found.map((each, place) =>
-    each.status === "fulfilled" ? namesText(labels[place] ?? "", each.value) : "",
-  );
-  const isPartial = found.some(({ status }) => status === "rejected");
-  return [...told, isPartial && "Не удалось проверить всё, что числится за сотрудником."].filter(Boolean).join(" ");
+  const soon = (names: Promise<string[]>) =>
+    waitAtMost(
+      names.catch(() => undefined),
+      PATIENCE_MS,
+    );
+  const [inHand, open, resting] = await Promise.all([soon(equipment()), soon(tasks()), soon(rules())]);
+  const told = [
+    namesText("Техника на руках", inHand),
+    namesText("Открытые задачи", open),
+    namesText("Регулярные задачи остановятся", resting),
+    !(inHand && open && resting) && "Не удалось проверить всё, что числится за сотрудником.",
+  ];
+  return told.filter(Boolean).join(" ");
 }
