@@ -34,7 +34,9 @@ function judge(event: PointerEvent): void {
   const dialog = target.closest("dialog");
   // Of a mouse the browser tells by itself whether a click is the second of a double one.
   const isSecond = pointerType !== "mouse" || detail > 1;
-  const hasTakenRow = last?.list && last.list.childElementCount < last.rows;
+  // Rows that are decided about keep their places by themselves.
+  const hasTakenRow =
+    last?.list && last.list.childElementCount < last.rows && !control?.matches("[data-requires-write]");
   const isMeantForFirst =
     last &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
