@@ -260,7 +260,7 @@ test(
         });
       }
     }
-  expect(verdicts.filter(Boolean)).toEqual([]);
+    expect(verdicts.filter(Boolean)).toEqual([]);
     expect(verdicts.length).toBeGreaterThan(20);
   },
 );

@@ -115,8 +115,7 @@ export function createLeadDialog(hiring: Hiring) {
   async function send(entry: Entry, opening: Opening): Promise<Outcome | undefined> {
     if (!(await acceptsTwin(entry))) return void fieldOf(leadForm, "phone").focus();
     demandCurrent(opening, entry.city);
-    if (!entry.lead)
-      return drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
+    if (!entry.lead) return drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
     const outcome = await writes.editLead(entry.lead, entry.fields, {
       correction: entry.correction,
       advanced(base) {
