@@ -19,7 +19,7 @@ const READS = [
 /** Numbers that count changes, and no money. */
 const COUNTERS = /revision|cursor|version|commit|id$|at$/i;
 
-export function openOffice() {
+function openOffice() {
   const server = startInProcess();
   const owner = server.api("owner");
   planOf(cityByCode(server.world, CITY), TEST_DATE).rows.length = 0;
