@@ -4,7 +4,8 @@ import { createHash } from "node:crypto";
 import { captures, isTestSource, type Source } from "./sources";
 
 /** With its text, up to the next line that stands at the margin. */
-const DECLARATION = /^(?:export )?(?:interface|const|function) (\w+)(?: \{| = publish\(| = \{|\().*(?:\n+[ })].*)*/gm;
+const DECLARATION =
+  /^(?:export )?(?:interface|const|function) (\w+)(?: \{| extends | = publish\(| = \{|\().*(?:\n+[ })].*)*/gm;
 
 export function promisedNames(sources: readonly Source[]): string[] {
   const client = sources.filter(({ path }) => !isTestSource(path) && !path.startsWith("server/"));
@@ -15,8 +16,8 @@ export function promisedNames(sources: readonly Source[]): string[] {
   for (const record of records) {
     const text = declared.get(record) ?? "";
     promises.push(text);
-    // A record may take in others, or be made by a function.
-    for (const part of captures(text, /\.\.\.(\w+),$|(\w+)\(\)\);$/gm)) records.add(part);
+    // A record may take in others, by its type too, or be made by a function.
+    for (const part of captures(text, / extends (\w+)|\.\.\.(\w+),$|(\w+)\(\)\);$/gm)) records.add(part);
   }
   return [...new Set(captures(promises.join("\n"), /\b([a-z]\w*)(?=\??[:(<,]| \})/gi))].sort();
 }
