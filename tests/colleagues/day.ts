@@ -6,7 +6,7 @@ import { cityByCode } from "../../server/ground/rights";
 import { dayOf } from "../../server/workday/days";
 import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
-import { type Difference, differences, factsOf, overwrittenUnseen } from "./ledger";
+import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
 const SEED = process.env.SEED ?? String(Date.now() % 10_000);
@@ -116,9 +116,14 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   await settle(app, people);
   const notes = people.flatMap((person) => person.notes);
-  const found = differences(before, factsOf(app.world), notes);
+  const after = factsOf(app.world);
+  const found = differences(before, after, notes);
   const saved = notes.filter(({ told }) => told === "saved").length;
   console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
+  for (const { time, who, action, meant, words } of lostInSilence(after, notes))
+    console.log(
+      `  not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
+    );
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
   console.log([...found.map(report), ...unseen].join("\n"));
   expect([...found.map(({ fact }) => fact), ...unseen]).toEqual([]);

@@ -135,3 +135,15 @@ export function differences(before: Facts, after: Facts, notes: Note[]): Differe
     return isMeant ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
   });
 }
+
+/** What the screen was silent about and the server does not hold, unless somebody has changed it since. */
+export function lostInSilence(after: Facts, notes: readonly Note[]): Note[] {
+  const isLast = (fact: string, { begun }: Note) =>
+    !notes.some((other) => other.begun > begun && other.meant.some((facts) => fact in facts));
+  return notes.filter((note) => {
+    const facts = Object.keys(note.meant.at(-1) ?? {}).filter((fact) => isLast(fact, note));
+    return (
+      note.told === "nothing" && facts.some((fact) => !note.meant.some((each) => each[fact] === (after[fact] ?? 0)))
+    );
+  });
+}
