@@ -57,6 +57,9 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   const added = addedChecks(day, shift).map(({ id }) => id);
   if (!shift.typedTakings || !added.length) return;
   shift.typedTakings.agreed = [...(shift.typedTakings.agreed ?? []), ...added];
+  // A colleague's older view still asks, and may not answer otherwise unseen.
+  day.revision += 1;
+  shift.revisions.takings = day.revision;
   raiseCursor(world, day.city);
 }
 
