@@ -120,7 +120,7 @@ test.each(["manager", "observer"])(
     find("[data-post-photo='1']").click();
     expect(viewed).toHaveBeenCalledWith({ i: 1, items: [expect.anything(), { name: "фото 2.png", url: photos[1] }] });
     const offered = [...document.querySelectorAll<HTMLElement>("#postDialog .actions button")];
-    expect(offered.filter((button) => button.checkVisibility()).map(({ id }) => id)).toEqual(["postCopyText"]);
+    expect(offered.filter((button) => button.checkVisibility()).map(({ id }) => id)).toEqual([]);
   },
 );
 
