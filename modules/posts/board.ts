@@ -64,8 +64,8 @@ export function reasonHtml({ status, decisionNote }: PostRecord): Html | false {
 
 function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html {
   const { id, status } = post;
-  const open = buttonHtml({ label: "Открыть", isSmall: true, marks: { "data-post-edit": id } });
-  if (isReadOnlyProfile(profile ?? {})) return html`<footer class="toolbar">${open}</footer>`;
+  const open = (mark: string) => buttonHtml({ label: "Открыть", isSmall: true, marks: { [mark]: id } });
+  if (isReadOnlyProfile(profile ?? {})) return html`<footer class="toolbar">${open("data-post-view")}</footer>`;
   const [isMine, canApprove] = [isBy(post, profile), canApproveBonus(profile)];
   const decide = (label: string, decision: string, kind?: "main") =>
     buttonHtml({ label, kind, isSmall: true, marks: { "data-post-decide": decision, "data-id": id } });
@@ -73,7 +73,7 @@ function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html {
   return html`<footer class="toolbar">
     ${canApprove && !isMine && status === "pending" && [decide("Согласовать", "approved", "main"), decide("Отклонить", "rejected")]}
     ${isMine && status === "draft" && buttonHtml({ ...submit, isSmall: true })}
-    ${open}
+    ${open("data-post-edit")}
     ${isMine && status === "pending" && html`<span class="note">ждёт одобрения регионала</span>`}
     ${
       (isMine || canApprove) &&

@@ -113,7 +113,7 @@ test.each(["manager", "observer"])(
     const copied = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
     const viewed = vi.spyOn(globals, "showReceiptGallery");
     await mountScreen("posts", login, { server });
-    titled("Акция")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+    titled("Акция")?.querySelector<HTMLElement>("footer button")?.click();
     await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
     find("#postCopyText").click();
     await expect.poll(() => copied.mock.calls).toEqual([[body]]);
