@@ -177,6 +177,7 @@ export default defineScreen({
         "posts-showall": () => choose(""),
         "post-new": write,
         "post-edit": edit,
+        "post-view": edit,
         "post-reopen": reopen,
         "post-forget": forget,
         "post-submit": submit,

@@ -47,6 +47,19 @@ test.each<[DOMStringMap, string[]]>([
   expect(place.querySelector("section")?.hidden).toBe(!titles.length);
 });
 
+test("a new record that waits is found on its screen, where its card leads nowhere further", async () => {
+  const { setOnline } = await mountScreen("tasks", "manager");
+  setOnline(false);
+  await store("task-create", "/api/tasks", { title: "Купить бумагу", expectedCities: [CITY] });
+  await pwa.renderWaitingActions(document.querySelector<HTMLElement>("#tasksPage .task-queue"));
+  const card = () => document.querySelector("#tasksPage [data-offline-actions] [data-key]");
+  expect(card()?.textContent).toContain("Купить бумагу");
+  expect(card()?.textContent).not.toContain("Открыть");
+  await globals.openDeviceQueue();
+  await page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("button", { name: "Открыть" }).click();
+  await expect.poll(() => card()?.className).toContain("is-revealed");
+});
+
 test("a note in conflict shows both texts, cannot be sent again, and goes only after a yes", async () => {
   const { place } = await mountOffline("manager");
   const refusal = { status: "failed", lastError: "Уже изменена", conflict: { currentNote: "<b>Снег</b>" } } as const;
