@@ -19,9 +19,14 @@ export function unitsPerRouble(currency: string): number {
   return UNITS_PER_ROUBLE[currency] ?? 1;
 }
 
+/** About as much in the currency as that many roubles: for a sum that nobody has chosen yet, and for examples. */
+export function usualSum(roubles: number, currency: string): number {
+  return Math.round(roubles * unitsPerRouble(currency));
+}
+
 /** What a check's quick buttons offer, the most usual first. */
 export function quickSums(currency: string): number[] {
-  return [500, 1000, 100].map((roubles) => Math.round(roubles * unitsPerRouble(currency)));
+  return [500, 1000, 100].map((roubles) => usualSum(roubles, currency));
 }
 
 /** Nobody pays more at once: whoever types it has a digit too many. */
@@ -31,5 +36,5 @@ export function mostPerCheck(currency: string): number {
 
 /** What a shift is to take in while nobody has said otherwise. */
 export function usualShiftPlan(currency: string): number {
-  return Math.round(5000 * unitsPerRouble(currency));
+  return usualSum(5000, currency);
 }

@@ -321,7 +321,7 @@ export function createEmployeeDialog(host: Host) {
     const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;
     const isToGetLogin = !opening.id && signIn?.state === "none";
     // In one message: a second one would cover the first.
-    if (isComplete) tellDone(host, key, isToGetLogin ? `${done}. ${missingLoginText(host, signIn)}` : done);
+    if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
