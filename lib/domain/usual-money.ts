@@ -24,6 +24,11 @@ export function usualSum(roubles: number, currency: string): number {
   return Math.round(roubles * unitsPerRouble(currency));
 }
 
+/** How much more room a table of sums needs than one of roubles: about a twelfth for each digit more. */
+export function roomForSums(currency: string): number {
+  return 1 + 0.085 * Math.max(0, Math.log10(unitsPerRouble(currency)));
+}
+
 /** What a check's quick buttons offer, the most usual first. */
 export function quickSums(currency: string): number[] {
   return [500, 1000, 100].map((roubles) => usualSum(roubles, currency));
