@@ -2,7 +2,6 @@ import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks"
 import type { GameResult } from "../../contracts/game";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
-import { levelOnShift } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { mostPerCheck } from "../../lib/domain/usual-money";
 import { asText } from "../../lib/parse";
@@ -14,10 +13,10 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type City, cardOfPerson, type Employee } from "../ground/world";
+import { type Author, type City, cardOfPerson } from "../ground/world";
 import { personKey, personNamed } from "../pay/day-people";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
-import { firstShiftDate } from "./first-shift";
+import { levelOn } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
   activeChecks,
@@ -90,10 +89,6 @@ export function shiftAt(
   return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
-function levelOn({ city, date }: Day, { id, level }: Employee): string {
-  return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(city.world, id) }, date);
-}
-
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
 export function recordCheck(
   author: Author,
@@ -112,7 +107,7 @@ export function recordCheck(
     const fields = employee
       ? {
           ...fieldsOfEmployee(employee, currencyCode),
-          level_code: levelOn(day, employee),
+          level_code: levelOn(author.world, employee, day.date),
           ...plannedShiftFields(day, employee.id),
         }
       : { ...blankShiftFields(currencyCode), employee_name: person.fullName };

@@ -152,7 +152,7 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     /** `shown` are those on screen: newer ones may wait until the list moves on. */
     approveCityApprovals(city: string, shown: readonly QueueItem[]): Promise<void> {
       const items = shown.filter((item) => item.city === city);
-      const question = `Одобрить все ожидающие расходы в ${items[0]?.cityTitle} (${items.length})?`;
+      const question = `Одобрить все ожидающие расходы в городе ${items[0]?.cityTitle} (${items.length})?`;
       return inBulk(`city:${city}`, items, question, () => approveAtOnce("approve-all", { city }, items));
     },
     approveAllApprovals(items: readonly QueueItem[]): Promise<void> {

@@ -183,7 +183,7 @@ test("a city and then all cities are approved at once, but nothing that nobody h
   find("[data-apvb-city=primorsk]").click();
   const raised = expensesOf(cityByCode(server.world, "primorsk")).find(({ id }) => id === "a");
   Object.assign(raised ?? {}, { amount: 9000 });
-  expect(await confirmed()).toBe("Одобрить все ожидающие расходы в Приморск (2)?");
+  expect(await confirmed()).toBe("Одобрить все ожидающие расходы в городе Приморск (2)?");
   await expect.poll(shownIds).toBe("[a] c d");
   expect(textOf("[data-id=a]")).toContain("9 000 ₽");
   find("[data-apvb-approve-all]").click();
