@@ -7,6 +7,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
+import { markedText, meetingText, nameOf } from "../recruiting/candidate";
 import { canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { WorkflowPatch } from "../writes/fields";
@@ -16,11 +17,11 @@ import type { createEditDialog } from "./edit-dialog";
 
 type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
 
-const CANCEL_QUESTION = "Отменить собеседование?";
-const EXIT_QUESTIONS: Record<FirstExit, string> = {
-  attended: "Отметить «Вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
-  no_show: "Отметить «Не вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
-  "": "Сбросить отметку выхода? Это отметка для статистики Найма, без создания смены и зарплаты.",
+const ONLY_A_MARK = "Это отметка для статистики Найма, без создания смены и зарплаты.";
+const EXITS: Record<FirstExit, { question: string; done: string }> = {
+  attended: { question: "Отметить «Вышел»?", done: "вышел" },
+  no_show: { question: "Отметить «Не вышел»?", done: "не вышел" },
+  "": { question: "Сбросить отметку выхода?", done: "отметка выхода сброшена" },
 };
 const SMS_SWITCH_QUEUED = "Настройки SMS сохранены на телефоне. Применятся после связи и проверки сервера.";
 const SMS_SEND_QUEUED =
@@ -46,18 +47,26 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     // Whether they came back for a first day says something else, and corrects no status.
     const save = () => ("status" in change ? mark(interview, change, write).sending : write(interview));
     const outcome = await send(button, save);
-    if (before === standing()) reportWrite(host, outcome, "Сохранено");
+    const done =
+      "status" in change
+        ? markedText(interview, change.status)
+        : `${nameOf(interview)}: ${EXITS[change.firstExitAttendance].done}`;
+    if (before === standing()) reportWrite(host, outcome, done);
   }
+
+  const meansToCancel = (interview: InterviewRecord) =>
+    host.confirm(`Отменить собеседование? ${meetingText(interview)}`);
 
   const markAttendance: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.workflowStatus);
-    if (status !== "cancelled" || (await host.confirm(CANCEL_QUESTION)))
+    if (status !== "cancelled" || (await meansToCancel(interview)))
       await saveWorkflow(interview, { status }, button);
   };
 
   const markFirstExit: Act = async (interview, button) => {
     const [before, firstExitAttendance] = [standing(), firstExitOf(button.dataset.firstExitAttendance)];
-    if (interview.status !== "completed" || !(await host.confirm(EXIT_QUESTIONS[firstExitAttendance]))) return;
+    const question = `${EXITS[firstExitAttendance].question} ${nameOf(interview)}. ${ONLY_A_MARK}`;
+    if (interview.status !== "completed" || !(await host.confirm(question))) return;
     if (before === standing() && canWriteIn(host, interview.cityCode))
       await saveWorkflow(withSameMarks(interview), { firstExitAttendance }, button);
     else host.toast("Город, аккаунт или доступ изменились. Повторите отметку в нужной карточке.", "warn");
@@ -65,9 +74,9 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   const setStatus: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.interviewStatus);
-    if (status === "cancelled" && !(await host.confirm(CANCEL_QUESTION))) return;
+    if (status === "cancelled" && !(await meansToCancel(interview))) return;
     const write = (card: InterviewRecord) => writes.setInterviewStatus(card, status);
-    reportWrite(host, await send(button, () => mark(interview, { status }, write).sending));
+    reportWrite(host, await send(button, () => mark(interview, { status }, write).sending), markedText(interview, status));
   };
 
   const switchSms: Act = async (interview, button) => {
