@@ -256,7 +256,13 @@ export default defineEntry({
             "Изменение сохранено на устройстве; ожидает подтверждения",
           ),
         async "rem-del"(id) {
-          if (!(await host.confirm("Удалить напоминание?", { danger: true, okLabel: "Удалить" }))) return;
+          if (
+            !(await host.confirm(`Удалить напоминание «${reminderOf(id)?.text ?? ""}»?`, {
+              danger: true,
+              okLabel: "Удалить",
+            }))
+          )
+            return;
           await change(
             id,
             "delete",

@@ -1,5 +1,5 @@
 // What the controls of an interview do, on the board and on the classic cards alike.
-import type { FirstExit, InterviewRecord } from "../../../contracts/hiring";
+import type { FirstExit, InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
@@ -35,6 +35,9 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
   const mark = createMarks(host, "interview", heldWith);
 
+  const markStatus = (interview: InterviewRecord, status: InterviewStatus, write: Parameters<typeof mark>[3]) =>
+    mark(interview, { status }, markedText(interview, status), write).sending;
+
   /** One's own hire of a moment ago may be read back only while the question is open. It changes no mark. */
   function withSameMarks(interview: InterviewRecord): InterviewRecord {
     const held = heldWith(interview.id);
@@ -45,12 +48,10 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const before = standing();
     const write = (card: InterviewRecord) => writes.saveInterviewWorkflow(card, change);
     // Whether they came back for a first day says something else, and corrects no status.
-    const save = () => ("status" in change ? mark(interview, change, write).sending : write(interview));
+    const isStatus = "status" in change;
+    const done = isStatus ? undefined : `${nameOf(interview)}: ${EXITS[change.firstExitAttendance].done}`;
+    const save = () => (isStatus ? markStatus(interview, change.status, write) : write(interview));
     const outcome = await send(button, save);
-    const done =
-      "status" in change
-        ? markedText(interview, change.status)
-        : `${nameOf(interview)}: ${EXITS[change.firstExitAttendance].done}`;
     if (before === standing()) reportWrite(host, outcome, done);
   }
 
@@ -59,8 +60,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   const markAttendance: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.workflowStatus);
-    if (status !== "cancelled" || (await meansToCancel(interview)))
-      await saveWorkflow(interview, { status }, button);
+    if (status !== "cancelled" || (await meansToCancel(interview))) await saveWorkflow(interview, { status }, button);
   };
 
   const markFirstExit: Act = async (interview, button) => {
@@ -76,7 +76,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const status = interviewStatusOf(button.dataset.interviewStatus);
     if (status === "cancelled" && !(await meansToCancel(interview))) return;
     const write = (card: InterviewRecord) => writes.setInterviewStatus(card, status);
-    reportWrite(host, await send(button, () => mark(interview, { status }, write).sending), markedText(interview, status));
+    reportWrite(host, await send(button, () => markStatus(interview, status, write)));
   };
 
   const switchSms: Act = async (interview, button) => {

@@ -41,9 +41,11 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     const callbackAt = status === "callback" ? await promptCallbackAt(lead.callbackAt) : "";
     if (callbackAt === null) return;
     const fields = statusFields(status, callbackAt);
-    const { sending, taken } = mark(lead, fields, (card) => writes.setLeadStatus(card, status, callbackAt));
+    const { sending, taken } = mark(lead, fields, markedText(lead, status), (card) =>
+      writes.setLeadStatus(card, status, callbackAt),
+    );
     underWay.set(lead.id, taken);
-    reportWrite(host, await sending, markedText(lead, status), isLeased(lead) ? undefined : EDIT_QUEUED);
+    reportWrite(host, await sending, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
     if ((await taken) && opened?.id === lead.id) opened = leadWith(lead.id);
     if (underWay.get(lead.id) === taken) underWay.delete(lead.id);
   }

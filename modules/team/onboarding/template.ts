@@ -74,7 +74,9 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     const path = pathOf(button);
     if (action === "toggle")
       return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
-    if (await host.confirm("Удалить шаг из шаблона? Прогресс по нему у всех сотрудников будет удалён."))
+    const id = button.closest<HTMLElement>("[data-tpl-id]")?.dataset.tplId;
+    const step = template.data?.find((each) => each.id === id)?.step;
+    if (await host.confirm(`Удалить шаг «${step}» из шаблона? Прогресс по нему у всех сотрудников будет удалён.`))
       await send({ method: "DELETE", path });
   }
 
