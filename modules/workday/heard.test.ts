@@ -20,13 +20,13 @@ test("of a typed sum only the last word is heard: whose it is, and what the serv
   const heard = await raiseTakings(1);
   await expect.poll(() => heard, { timeout: 15_000 }).toHaveLength(1);
   await sleep(1000);
-  expect(heard).toEqual([expect.stringMatching(/^Анна Ветрова: сбор [\d\s]+1 ₽ сохранён$/)]);
+  expect(heard).toEqual([expect.stringMatching(/^Анна Ветрова: сбор [\d\s]+1\s₽ сохранён$/)]);
 });
 
 test("takings that were not lowered after all are said to be unchanged", async () => {
   const heard = await raiseTakings(-1);
-  const question = find<HTMLDialogElement>("#dangerActionDialog");
-  await expect.poll(() => question.open, { timeout: 15_000 }).toBe(true);
-  find("#dangerActionDialog [data-dialog-cancel]").click();
+  const cancel = "#dangerActionDialog[open] [data-dialog-cancel]";
+  await expect.poll(() => document.querySelector(cancel), { timeout: 15_000 }).not.toBeNull();
+  find(cancel).click();
   await expect.poll(() => heard, { timeout: 15_000 }).toEqual(["Анна Ветрова: сбор не изменён"]);
 });
