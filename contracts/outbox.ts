@@ -68,6 +68,8 @@ export interface OutboxEntry extends OutboxWrite {
   id: string;
   actorRef: string;
   createdAt: number;
+  /** When the takings that it held were typed anew: the server adds the checks that come after them. */
+  changedAt?: number;
   attempts: number;
   /** "quarantined" is a row without an owner: kept, never shown and never sent. */
   status: "pending" | "failed" | "quarantined";

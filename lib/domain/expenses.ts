@@ -65,9 +65,10 @@ type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "categ
  * each say it in their own words. What is rejected counts nowhere.
  */
 export function isSameSpending(one: Spent, other: Spent, isOwn = true): boolean {
-  const facts = ({ kind, amount, date, comment, category }: Spent) =>
-    JSON.stringify([kind, amount, date, isOwn && (comment.trim() || categoryKey(category))]);
-  return one.approval !== "rejected" && other.approval !== "rejected" && facts(one) === facts(other);
+  const isSameSum = one.kind === other.kind && one.amount === other.amount && one.date === other.date;
+  if (!isSameSum || one.approval === "rejected" || other.approval === "rejected") return false;
+  const wordsOf = ({ comment, category }: Spent) => comment.trim() || categoryKey(category);
+  return !isOwn || wordsOf(one) === wordsOf(other);
 }
 
 /** «Листовки, 12.06.2026». */

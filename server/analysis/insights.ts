@@ -5,6 +5,7 @@ import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
 import { comparedMonths } from "../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { unitsPerRouble } from "../../lib/domain/usual-money";
 import { groupedBy } from "../../lib/grouped";
 import type { City } from "../ground/world";
@@ -30,7 +31,7 @@ function goalOf(city: City, month: string, done: number): AnalysisInsights["mont
   return {
     goal,
     done,
-    pct: goal && Math.round((done * 100) / goal),
+    pct: goal && planPercent(done, goal),
     needPerDay: daysLeft ? Math.ceil(Math.max(0, goal - done) / daysLeft) : null,
     daysLeft,
     plannedTotal,

@@ -8,7 +8,7 @@ import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
 import { businessDate, dayOf, openedDay, peekDay } from "../workday/days";
-import { type Day, liveShifts } from "../workday/records";
+import { agreedTerms, type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
 import { duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
@@ -214,7 +214,8 @@ export const windowEnds: DueWork = {
 
 /** The day's share goes to whoever leads the city when it is closed, and they have never agreed to this stake. */
 function hasOtherLeader({ city, date, leader }: Side): boolean {
-  const present = openedDay(city, date)?.closedWith?.leader ?? presentRecipientOn(city, date);
+  const day = openedDay(city, date);
+  const present = (day && agreedTerms(day)?.leader) ?? presentRecipientOn(city, date);
   return leader !== undefined && leader.id !== present?.id;
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
 import type { DocumentRecord } from "../../contracts/documents";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
+import { holdingsIn } from "../cities/regionals";
 import { cityDays } from "../director/city-month";
 import { ownersOf } from "../director/records";
 import { listedExpenses } from "../expenses/records";
@@ -87,7 +88,7 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   expect((await server.api("manager").post("/api/documents/zip", { ids: [info?.pdfDocumentId] })).status).toBe(403);
 });
 
-test("new shares leave alone what was agreed for a month, also once it is open again for a late expense", async () => {
+test("new shares, rates and holders leave alone what was agreed for a month, also once it is open again for a late expense", async () => {
   const { city, owner, post, close, reopen, closeOpenDay } = openClosure();
   const board = async () => (await owner.get<DirectorSummary>(`/api/dir-summary?month=${JUNE}`)).body;
   const idle = cityDays(city, JUNE).find(({ exits }) => !exits);
@@ -95,8 +96,18 @@ test("new shares leave alone what was agreed for a month, also once it is open a
   expect((await post("/api/expenses", refund)).status).toBe(200);
   await closeOpenDay();
   await close(JUNE);
-  const { totals, settlement } = await board();
-  expect((await owner.send("PATCH", `/api/cities/${city.id}`, { admin_pct: 0.5 })).status).toBe(200);
+  const openDays = () => cityDays(city, JUNE).filter(({ date }) => date === OPEN_DAY);
+  const people = async () => [
+    (await owner.get(`/api/payroll?city=${city.code}&from=${OPEN_DAY}&to=${OPEN_DAY}`)).body.totals,
+    holdingsIn(city, JUNE, openDays())
+      .map(({ holder, salary }) => [holder.username, salary])
+      .filter(([, salary]) => salary),
+  ];
+  const [{ totals, settlement }, paid] = [await board(), await people()];
+  const changes = { admin_pct: 0.5, regional_tg: "manager2" };
+  expect((await owner.send("PATCH", `/api/cities/${city.id}`, changes)).status).toBe(200);
+  const tiers = Object.fromEntries(["П", "Н", "Ш", "СШ", "ПРО"].map((level) => [level, [11, 12, 13]]));
+  expect((await owner.post("/api/rates", { tiers })).status).toBe(200);
   const [first, second, ...others] = ownersOf(city.world).partners;
   const partners = [{ ...first, pct: second?.pct }, { ...second, pct: first?.pct }, ...others];
   expect((await owner.send("PUT", "/api/dir-config", { partners })).status).toBe(200);
@@ -104,10 +115,10 @@ test("new shares leave alone what was agreed for a month, also once it is open a
   await reopen(JUNE);
   expect(await board()).toMatchObject({ totals, settlement });
 
-  // Also the shares of a day that is opened again for it.
+  // Also a day that is opened again for it.
   expect((await post("/api/work-day/reopen", { date: OPEN_DAY, reason: "поздний расход" })).status).toBe(200);
   await closeOpenDay();
-  expect(await board()).toMatchObject({ totals, settlement });
+  expect([await board(), await people()]).toMatchObject([{ totals, settlement }, paid]);
   await close(JUNE);
   expect(await board()).toMatchObject({ totals, settlement });
 });

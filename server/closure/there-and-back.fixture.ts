@@ -16,10 +16,10 @@ const READS = [
   `/api/summary?city=${CITY}&month=2026-07`,
 ];
 
-/** Numbers that count changes, and no money. */
-const COUNTERS = /revision|cursor|version|commit|id$|at$/i;
+/** Numbers that count changes or name records, and no money: what was `paid` is some. */
+const COUNTERS = /revision|cursor|version|commit|(^|_)(id|at)$|(Id|At)$/;
 
-export function openOffice() {
+function openOffice() {
   const server = startInProcess();
   const owner = server.api("owner");
   planOf(cityByCode(server.world, CITY), TEST_DATE).rows.length = 0;

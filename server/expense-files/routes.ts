@@ -38,6 +38,9 @@ function expenseOfUpload(call: Call) {
 const serveFile = (address: `GET /${string}`) =>
   read(address, { who: isManagement, find: namedFile, reply: (_call, { file }) => fileResponse(present(file)) });
 
+const SAME_IS_THERE =
+  "Такой же расход уже записан, поэтому этот остаётся отклонённым. Если это другой, исправь его комментарий и приложи чек снова";
+
 export const routes = [
   read("GET /api/expenses/:id/files", {
     who: isManagement,
@@ -69,7 +72,7 @@ export const routes = [
       // Nobody can be asked: the receipt may have waited on a device. What stood there before the rejection is another expense.
       const { decided } = record;
       if (decided && newTwins(call, found, { ...record, approval }).some(({ at }) => at > decided.at))
-        throw new Refusal(422, "Такой же расход уже записан, поэтому этот остаётся отклонённым");
+        throw new Refusal(422, SAME_IS_THERE);
       changeExpense(call, found, { action: "expense.file.upload" }, { files: [...record.files, file], approval });
       return { ok: true, item: fileRecord(file), expense: expenseRecord(city, record) };
     },

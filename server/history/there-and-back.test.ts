@@ -55,7 +55,7 @@ const SUMS = [
 ];
 /** What rises with every write, or tells who made it and when. */
 const BESIDE_THE_SUMS =
-  /revision|version|boundary|observation|cursor|lease|operations|offline|token|hash|_?at$|At$|^_|events|changes|decided|^id$|Id$/i;
+  /[Rr]evision|[Vv]ersion|boundary|Boundary|bservation|cursor|lease|[Oo]perations|offline|[Tt]oken|[Hh]ash|(^|_)(id|at)$|(Id|At)$|^_|events|changes|decided/;
 
 function sumsIn(value: unknown, path: string, into: Map<string, unknown>): void {
   if (!Array.isArray(value) && !isRecord(value)) return void into.set(path, value);

@@ -7,7 +7,7 @@ import { twoDigits } from "../../lib/text";
 import type { Call } from "../ground/call";
 import { deliveriesOf } from "../workday/delivery-inbox";
 import { type CityDay, networkDayOf } from "./city-day";
-import { type LiveCity, liveCity, peopleOut, percent, share } from "./live-city";
+import { type LiveCity, liveCity, peopleOut, percent, reachedPercent, share } from "./live-city";
 
 const ON_THEIR_WAY = ["pending", "synced", "resolved"];
 
@@ -56,7 +56,7 @@ export function liveBoardReply(call: Call): LiveBoardReply {
     generated_at_text: cities[0]?.local_time,
     total,
     total_plan: plan,
-    total_percent: percent(
+    total_percent: reachedPercent(
       planned((city) => city.fact),
       plan,
     ),
@@ -68,7 +68,7 @@ export function liveBoardReply(call: Call): LiveBoardReply {
     total_avg_per_person: share(total, sumOf(counted, peopleOut)),
     workday_end: workdayEnd(counted),
     total_forecast: forecast,
-    total_forecast_percent: isForecast ? percent(plannedForecast, plan) : null,
+    total_forecast_percent: isForecast ? reachedPercent(plannedForecast, plan) : null,
     total_forecast_gap: isForecast && plan ? plannedForecast - plan : null,
     total_checks_per_hour: Math.round(sum((city) => city.checks_per_hour) * 10) / 10,
     total_sum_per_hour: sum((city) => city.sum_per_hour),

@@ -3,6 +3,7 @@ import type { CityStatus } from "../../contracts/home";
 import type { Figure, LiveBoardCity, LiveBoardCityAnalysis } from "../../contracts/live-board";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { planPercent } from "../../lib/domain/plan-percent";
 import { businessMinute, cityTime } from "../workday/days";
 import { shiftPay } from "../workday/finance";
 import { activeChecks, liveShifts, type Shift } from "../workday/records";
@@ -23,6 +24,10 @@ export function share(amount: number, among: number): Figure {
 
 export function percent(part: number, whole: number): Figure {
   return share(part * 100, whole);
+}
+
+export function reachedPercent(taken: number, plan: number): Figure {
+  return plan > 0 ? planPercent(taken, plan) : null;
 }
 
 function atLevel(shifts: readonly Shift[], ...levels: string[]): number {
@@ -124,7 +129,7 @@ export function liveCity(cityDay: CityDay): LiveCity {
     last_check: last ? { amount: last.amount, minutes_ago: Math.max(0, minute - businessMinute(last.time)) } : null,
     max_check: largest ? { amount: largest.amount, author: largest.employeeName } : null,
     forecast_total: forecast,
-    forecast_percent: forecast === null ? null : percent(forecast, plan),
+    forecast_percent: forecast === null ? null : reachedPercent(forecast, plan),
     forecast_gap: forecast === null || !plan ? null : forecast - plan,
     sum_per_hour: Math.round(revenue / hours),
     checks_per_hour: Math.round((checks.length / hours) * 10) / 10,

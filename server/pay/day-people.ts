@@ -2,7 +2,7 @@
 import type { WorkShiftFields } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { shiftHours } from "../../lib/domain/salary";
-import type { City } from "../ground/world";
+import type { City, Employee } from "../ground/world";
 import { hasEnded } from "../workday/days";
 import { addonTotals, lineTotals, shiftPay, soldLinesOf } from "../workday/finance";
 import { type Day, liveShifts } from "../workday/records";
@@ -21,11 +21,21 @@ export function blankPersonDay({ employeeId, name }: Person, date: string, isClo
   return Object.assign(noFigures(), { employeeId, name, date, isClosed });
 }
 
+/** By the name on a card: reads over many days compare each typed one with all of them. */
+const cardKeys = new Map<string, string>();
+
+function keyOfCard({ fullName }: Employee): string {
+  const known = cardKeys.get(fullName);
+  if (known === undefined) cardKeys.set(fullName, nameKey(fullName));
+  return known ?? nameKey(fullName);
+}
+
 /** A name that was typed and never bound belongs to the card of that name, unless there are two. */
 export function personNamed(city: City, employeeId: string, typed: string): Person {
   const name = typed.trim();
   if (employeeId || !name) return { employeeId, name };
-  const [card, namesake] = city.employees.filter(({ fullName }) => nameKey(fullName) === nameKey(name));
+  const key = nameKey(name);
+  const [card, namesake] = city.employees.filter((each) => keyOfCard(each) === key);
   return { employeeId: card && !namesake ? card.id : "", name };
 }
 

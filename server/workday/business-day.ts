@@ -25,7 +25,7 @@ import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDa
 import { sharesOn, workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
-import { blankShiftFields, type Day, liveShifts } from "./records";
+import { agreedTerms, blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
@@ -49,7 +49,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
-    salaryRates: rateValues((day.closedWith ?? day.city).salaryRates),
+    salaryRates: rateValues((agreedTerms(day) ?? day.city).salaryRates),
     addonDay: addonDayOf(day),
     ...arenaOfDay(call, day.city, day.date),
     offlineOperations: leaseOf(call, day.city),
@@ -139,7 +139,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = closingTerms(day);
+    if (closing) day.closedWith = day.keptTerms ?? closingTerms(day);
   });
   if (!closing) return;
   day.wasClosed = true;
@@ -152,7 +152,7 @@ function reopen(author: Author, day: Day, reason: string): void {
   if (!day.closedWith) return;
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
   businessDayTrail.changed(author, { day }, note, () => {
-    if (agreedShares(day.city, day.date)) day.keptShares = day.closedWith?.shares;
+    if (agreedShares(day.city, day.date)) day.keptTerms = day.closedWith;
     day.closedWith = undefined;
   });
   withdrawOffers(author, day);

@@ -10,7 +10,7 @@ import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { Actor, City, Terms } from "../ground/world";
 import { agreedShares } from "../summary/money-guard";
-import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
+import { activeChecks, agreedTerms, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
   | "baseSum"
@@ -44,8 +44,8 @@ export interface DayMoney extends MoneyFigures {
 }
 
 /** Each payment is rounded by itself: it goes to one person in whole units. */
-export function shiftPay({ city, closedWith }: Pick<Day, "city" | "closedWith">, shift: Shift) {
-  const { salaryRates } = closedWith ?? city;
+export function shiftPay(day: Pick<Day, "city" | "closedWith" | "keptTerms">, shift: Shift) {
+  const { salaryRates } = agreedTerms(day) ?? day.city;
   const { level_code, revenue, bonus, employee_id, referral_enabled, referrer_employee_id } = shift.fields;
   const trainer = shift.fields.trainee_employee_id || shift.fields.trainee_name;
   const level = CODE_TO_LEVEL[level_code] ?? "";
@@ -73,8 +73,8 @@ export function addonTotals(shifts: readonly Shift[]): Required<AddonTotals> {
 }
 
 /** Of a closed day, those by which it was closed; of an open one, those by which it would be now. */
-export function sharesOn({ city, date, closedWith, keptShares }: Day): City["shares"] {
-  return closedWith?.shares ?? keptShares ?? agreedShares(city, date) ?? effectiveShares(city);
+export function sharesOn(day: Day): City["shares"] {
+  return agreedTerms(day)?.shares ?? agreedShares(day.city, day.date) ?? effectiveShares(day.city);
 }
 
 export function workOf(day: Day): DayWork {
@@ -89,8 +89,8 @@ export function workOf(day: Day): DayWork {
     payments,
     isClosed: closedWith !== undefined,
     shares: sharesOn(day),
-    leader: closedWith?.leader,
-    holders: closedWith?.holders,
+    leader: agreedTerms(day)?.leader,
+    holders: agreedTerms(day)?.holders,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
       addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),

@@ -95,8 +95,8 @@ export interface Day {
   closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
-  /** Those of its closing, for a day that is opened again in a month that has been closed: its money is shared out as agreed. */
-  keptShares?: City["shares"];
+  /** Those of its closing, for a day that is opened again in a month that has been closed: its money goes on as agreed. */
+  keptTerms?: Terms;
   revision: number;
   plan: number;
   planRevision: number;
@@ -110,6 +110,11 @@ export interface Day {
   report?: ShiftReport;
   payments: { shipment: Payment; regional: Payment; director: Payment };
   lastSerial: number;
+}
+
+/** By what a day is paid, and to whom, where that no longer follows the city. */
+export function agreedTerms({ closedWith, keptTerms }: Pick<Day, "closedWith" | "keptTerms">): Terms | undefined {
+  return closedWith ?? keptTerms;
 }
 
 export function emptyDay(city: City, date: string): Day {

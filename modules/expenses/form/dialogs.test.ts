@@ -426,6 +426,11 @@ test.each([
     await expect.poll(() => isOpen()).toBe(false);
     expect(added().map(({ amount }) => amount)).toEqual(amounts);
     expect(added().at(-1)?.files).toEqual(["1.pdf"]);
+
+    // Neither is offered again.
+    await mountScreen("expenses.dialogs", "manager", { server });
+    await globals.openExpenseDialog();
+    expect(field("amount").value).toBe("");
   },
 );
 

@@ -34,7 +34,8 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
   const placeOf = ({ city, kind }: Pick<Draft, "city" | "kind">) =>
     JSON.stringify([state.profile && actorRefOf(state.profile), city, kind]);
   const nameOf = (clientKey: string) => `${KEPT_AS}:${clientKey}`;
-  const isKept = (name: string) => readDurable(name) !== null;
+  /** One that turns out to be typed over an earlier expense gets a key of its own, and leaves the place that it had. */
+  const places = new WeakMap<Draft, string>();
   /** Where they are kept, the oldest first. What is under way here is nobody else's to send. */
   let lost: readonly string[] = [];
   /** Those that this page has sent, with the files that only it still has. */
@@ -53,7 +54,14 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
     const name = nameOf(clientKey);
     own.set(name, files);
     writeDurable(name, JSON.stringify({ place: placeOf(draft), clientKey, values, unanswered }));
+    if (places.has(draft) && places.get(draft) !== name) drop(draft);
+    places.set(draft, name);
     return name;
+  }
+
+  function drop(draft: Draft): void {
+    const name = places.get(draft) ?? nameOf(draft.clientKey);
+    if (readDurable(name) !== null) writeDurable(name, null);
   }
 
   return {
@@ -62,9 +70,7 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
     },
 
     /** It was answered, or the person has given it up. */
-    settle({ clientKey }: Draft): void {
-      if (isKept(nameOf(clientKey))) writeDurable(nameOf(clientKey), null);
-    },
+    settle: drop,
 
     offerAgain(draft: Draft, values: ExpenseFields): void {
       const { files, stagedIds, unanswered } = draft;

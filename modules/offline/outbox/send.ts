@@ -62,7 +62,7 @@ async function request(entry: OutboxEntry, mayLeave: () => boolean, signal: Abor
   const body = JSON.stringify(await requestBody(entry));
   if (signal.aborted || !mayLeave()) throw new Error("Аккаунт изменился");
   // Both times are this device's, so that the server need not trust its clock.
-  const waited = String(Math.max(0, Date.now() - entry.createdAt));
+  const waited = String(Math.max(0, Date.now() - (entry.changedAt ?? entry.createdAt)));
   const protocol = entry.meta.kind === "operation-command" && {
     "X-Tarkel-Offline-Protocol": "3",
     "X-Tarkel-Waited-Ms": waited,

@@ -1,6 +1,7 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
@@ -160,7 +161,19 @@ test("what was typed anew without a network leaves once, whole, and also when it
   setOnline(false);
   enter(9);
   await typePlan("61");
+  const pause = async () => {
+    await sleep(300);
+    const moment = server.world.now();
+    await sleep(300);
+    return moment;
+  };
+  const before90 = await pause();
   enter(90_000);
+  await engine.flushWorkdayPending();
+  const after90 = await pause();
+  const card = `#betaList [data-row-id="${state.rows.find(({ employee }) => employee === DANIYAR)?.id}"]`;
+  find(`${card} [data-beta-toggle]`).click();
+  await userEvent.fill(find(`${card} [data-field=camera]`), "R6");
   state.plan = "61000";
   engine.schedulePlanSave();
   await open("tasks");
@@ -170,6 +183,12 @@ test("what was typed anew without a network leaves once, whole, and also when it
   await outbox().flushQueue();
   const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
   await expect.poll(() => [takings(), day.plan, day.revision - before]).toEqual([90_000, 61_000, 2]);
+
+  // What was taken before the whole sum was typed is in that, and nothing later, though the camera was typed after it.
+  server.switches.deliverCheck({ employee: DANIYAR, amount: 500, madeAt: before90 });
+  expect(takings()).toBe(90_000);
+  server.switches.deliverCheck({ employee: DANIYAR, amount: 700, madeAt: after90 });
+  expect(takings()).toBe(90_700);
 });
 
 test("takings lowered without a network keep their reason while they are corrected, and a refused question leaves them", async () => {

@@ -106,6 +106,8 @@ export function createQueueing(context: WorkdayContext) {
       const envelope = Object.entries(stored.body).filter(([name]) => !(name in former));
       stored.body = { ...Object.fromEntries(envelope), ...asRecord(body) };
       stored.meta.title = title;
+      // A camera that is typed later makes the takings no newer: the checks in between are not in them.
+      if (asRecord(body).revenue !== former.revenue) stored.changedAt = Date.now();
       return true;
     });
     const answer = { ok: true, queued: true, clientKey: entry.body.clientKey };
