@@ -126,11 +126,11 @@ export async function typeInto(page: Page, field: Field, meanwhile?: (page: Page
     if (isSlow) await meanwhile?.(page);
     const ear = await page.evaluateHandle(listen);
     await page.keyboard.type(typed.slice(begun));
-    const heard = await ear.evaluate(({ heard, stop }) => {
+    const again = await ear.evaluate(({ again, stop }) => {
       stop();
-      return heard;
+      return again;
     });
-    if (heard.length > 1) faults.push(`says at each key: ${heard.join(" | ")}`);
+    if (again.length) faults.push(`says at each key: ${again.join(" | ")}`);
     if (!leave.includes("Escape")) texts.push(typed);
     const [{ value: shown } = place] = await fieldsOf(page, field.address);
     const isText = field.type === "text" || field.type === "line";
