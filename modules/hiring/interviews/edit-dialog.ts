@@ -99,7 +99,6 @@ export function createEditDialog(hiring: Hiring) {
       return base && base !== "gone" ? { subject: { ...opening, base } } : base;
     },
     keptAs: ({ base }) => base.id,
-    onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
     done: (outcome, { values: { edit } }) => reportWrite(host, outcome, `Сохранено: ${meetingText(edit)}`),
     settled: ({ refused }) => void dropRefused(refused),
     closed: attribution.end,
