@@ -73,7 +73,7 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
 
   /** What came after it, else before it, else what has taken its place since. */
   function nextRow(): HTMLElement | undefined {
-    const index = rows.findIndex((each) => each === row);
+    const index = row ? rows.indexOf(row) : -1;
     return [...rows.slice(index + 1), ...rows.slice(0, index).reverse(), ...rowsOf(list)].find(isAtHand);
   }
 

@@ -275,7 +275,10 @@ test("yesterday's unconfirmed check does not pass for today's customer of an equ
     true,
     expect.stringContaining("Прежний чек уже сохранён"),
   ]);
-  expect([yesterday?.checks.at(-1)?.amount, toasts.some((text) => text.startsWith("Чек сохранён"))]).toEqual([700, false]);
+  expect([yesterday?.checks.at(-1)?.amount, toasts.some((text) => text.startsWith("Чек сохранён"))]).toEqual([
+    700,
+    false,
+  ]);
   await punch("700");
   expect(await entered(server)).toEqual([700]);
 });

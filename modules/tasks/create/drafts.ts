@@ -74,7 +74,9 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   const show = (text: string, isNews = false) => paintStatus(status, text, isNews);
 
   function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
-    line = line.then(() => own.holds() && work()).catch((error) => isCurrent(own) && show(trouble(errorMessage(error)), true));
+    line = line
+      .then(() => own.holds() && work())
+      .catch((error) => isCurrent(own) && show(trouble(errorMessage(error)), true));
     return line;
   }
 

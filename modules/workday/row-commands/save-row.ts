@@ -254,7 +254,10 @@ export function createRowSaver(context: WorkdayContext) {
     const takings = row._serverRevenue ?? 0;
     const isAsBefore = unlowered.get(row) === takings;
     unlowered.delete(row);
-    view.noteStored(row.employee || "Выход", isAsBefore ? "сбор не изменён" : `сбор ${formatMoney(host, takings)} сохранён`);
+    view.noteStored(
+      row.employee || "Выход",
+      isAsBefore ? "сбор не изменён" : `сбор ${formatMoney(host, takings)} сохранён`,
+    );
     showSaveState(context, "saved");
     if (answer.data.game) globals.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
     return "saved";
