@@ -256,7 +256,7 @@ export default defineEntry({
             "Изменение сохранено на устройстве; ожидает подтверждения",
           ),
         async "rem-del"(id) {
-          const question = `Удалить напоминание? «${reminderOf(id)?.text ?? ""}».`;
+          const question = `Удалить напоминание «${reminderOf(id)?.text ?? ""}»?`;
           if (!(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
           await change(
             id,

@@ -25,7 +25,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const amount = (value: number) => money(value, currencyOf(city));
     return host.danger({
       title: "Уменьшить сбор выхода?",
-      detail: `${amount(shift.revenue)} → ${amount(revenue)}. Причина сохранится в истории.`,
+      detail: `${shift.employee_name || "Выход"}: ${amount(shift.revenue)} → ${amount(revenue)}. Причина сохранится в истории.`,
       okText: "Уменьшить сбор",
     });
   }

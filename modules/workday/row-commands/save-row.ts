@@ -93,6 +93,8 @@ export function createRowSaver(context: WorkdayContext) {
   const { host, view, state, owners } = context;
   /** A retry of the same reduction does not ask for its reason again. */
   const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
+  /** The takings that somebody was about to lower, and has kept. */
+  const unlowered = new WeakMap<WorkdayRow, number>();
 
   const questions = createStopwatch(context.now);
 
@@ -200,6 +202,7 @@ export function createRowSaver(context: WorkdayContext) {
     }
     row.revenue = amountText(from);
     if (from === row._serverRevenue) delete row._dirtyMoney?.revenue;
+    unlowered.set(row, from);
     owners.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
@@ -248,6 +251,13 @@ export function createRowSaver(context: WorkdayContext) {
     owners.merge.noteAcknowledgedWrite();
 
     store(row);
+    const takings = row._serverRevenue ?? 0;
+    const isAsBefore = unlowered.get(row) === takings;
+    unlowered.delete(row);
+    view.noteStored(
+      row.employee || "Выход",
+      isAsBefore ? "сбор не изменён" : `сбор ${formatMoney(host, takings)} сохранён`,
+    );
     showSaveState(context, "saved");
     if (answer.data.game) globals.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
     return "saved";
