@@ -4,7 +4,7 @@ import type { ReceiptAudio } from "../../contracts/portal-checks";
 import { sumOf } from "../../lib/domain/money";
 import { gameSoFar } from "../gamification/results";
 import { type Employee, timestamp } from "../ground/world";
-import { type Photographer, shiftsOf } from "../workday/checks";
+import { type Photographer, shiftsOf } from "../workday/shifts-of";
 import { momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
 
