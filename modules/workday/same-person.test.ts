@@ -22,15 +22,18 @@ async function openDay() {
 test.each([
   ["own", 7000],
   ["server", 3000],
-] as const)("takings typed for whom a first check has just opened a shift are not added to it: %s", async (choice, due) => {
-  const { server, page, outcome, keep } = await openDay();
-  server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
-  await page.addShift(DARYA, "7000");
-  expect(await outcome()).toEqual({ takings: [3000], cards: 1, asked: true });
-  keep(choice);
-  expect(await outcome()).toEqual({ takings: [due], cards: 1, asked: false });
-  expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
-});
+] as const)(
+  "takings typed for whom a first check has just opened a shift are not added to it: %s",
+  async (choice, due) => {
+    const { server, page, outcome, keep } = await openDay();
+    server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
+    await page.addShift(DARYA, "7000");
+    expect(await outcome()).toEqual({ takings: [3000], cards: 1, asked: true });
+    keep(choice);
+    expect(await outcome()).toEqual({ takings: [due], cards: 1, asked: false });
+    expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
+  },
+);
 
 test("what was typed without takings joins the shift unasked, and keeps what the check has brought", async () => {
   const { server, page, outcome, shiftsOf } = await openDay();

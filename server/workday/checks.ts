@@ -25,7 +25,6 @@ import {
   type Check,
   type Day,
   fieldsOfEmployee,
-  liveShifts,
   orphanedChecks,
   type Shift,
 } from "./records";
