@@ -196,12 +196,6 @@ export interface AcademyTestRead extends Leased {
   offlineCurrent: AcademyTestBaseline;
 }
 
-/** POST /api/academy/test/submit. A question without an answer has an empty list. */
-export interface AcademySubmission {
-  testId: string;
-  answers: Record<string, number[]>;
-}
-
 export interface QuestionReview {
   qid: string;
   ok: boolean;
@@ -349,25 +343,6 @@ export interface CatalogueQuestion extends AcademyQuestion {
   testId: string;
   explanation: string;
   ord: number;
-}
-
-/**
- * The bodies of POST /api/academy/admin/<kind>, each the offline operation `academy.admin.<kind>` on the entity
- * `academy-admin:content` in the city "global". An empty `id` makes a new record.
- */
-export interface AcademyAdminBodies {
-  module: Omit<CatalogueModule, "lessons" | "tests" | "rank"> & { rank: string | number | null };
-  lesson: CatalogueLesson;
-  test: Omit<CatalogueTest, "rank"> & { rank: string | number | null };
-  /** `correct` counts from 0. */
-  question: Omit<CatalogueQuestion, "qtype"> & { qtype: string; correct: number[] };
-  import: Record<string, never>;
-}
-
-/** Takes the place of such a body, except for the import. */
-export interface AcademyAdminDeletion {
-  id: string;
-  delete: true;
 }
 
 /** Beside the receipt. */

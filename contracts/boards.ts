@@ -21,12 +21,9 @@ export interface BoardReads {
   adminCities?: Records;
 }
 
-/** The team's tabs. */
-export type TeamView = "dir" | "rank";
-
 /** The views that the device remembers. Without a stored one, a board shows its first. */
 export interface RememberedViews {
-  teamViewMode?: TeamView;
+  teamViewMode?: string;
   teamSort?: string;
   _dirbDrillMetric?: string;
   dirCompare?: boolean;

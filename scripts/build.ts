@@ -27,6 +27,7 @@ import { emit } from "./build/output";
 import { PAGE_PACK } from "./build/packs";
 import { assembleMarkup } from "./build/page";
 import { contentPolicy } from "./build/policy";
+import { editionOf } from "./build/promised-names";
 import { addReleaseRecords } from "./build/releases";
 import { addScripts } from "./build/scripts";
 import { createSite } from "./build/site";
@@ -53,7 +54,7 @@ const define = {
 
 const pageScripts = Object.values(manifest.PAGE_SCRIPTS);
 const [{ built, pageFiles, latePageScripts }] = await Promise.all([
-  addScripts(site, { pageScripts, entries, sources: clientSources, define }),
+  addScripts(site, { pageScripts, entries, sources: clientSources, define, edition: editionOf(sources) }),
   addSheet("/styles.css", manifest.PAGE_STYLES),
 ]);
 

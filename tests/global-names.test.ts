@@ -1,4 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
+import { promisedNames } from "../scripts/build/promised-names";
+import { readSources } from "../scripts/build/sources";
 import { expect, test } from "./support/app";
 
 /** `shell/` and `app/` import each other: a name that nobody else reads, or offers them, is an import that was missed. */
@@ -26,4 +28,13 @@ test("every global name that the contracts promise is published, and an area nee
   expect(always).toContain("showToast");
   const page = await app.open("owner", { route: "today" });
   expect(await page.evaluate((names) => names.filter((name) => !Object.hasOwn(window, name)), always)).toEqual([]);
+
+  // A page that is still open is known to be too old by these.
+  const listed = promisedNames(readSources(["app", "contracts", "lib", "modules", "page", "shell"]));
+  const published = await page.evaluate(
+    (records) => records.flatMap((name) => Object.keys(Object(Reflect.get(window, name)))),
+    listed.filter((name) => /^Tarkel(?!Modules|Parcels|Texts)/.test(name)),
+  );
+  expect(published).toContain("discardRejected");
+  expect(published.filter((name) => !listed.includes(name))).toEqual([]);
 });

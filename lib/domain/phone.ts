@@ -11,7 +11,7 @@ function isForeign(phone: unknown): boolean {
 }
 
 /** The digits and plus signs; the caller puts "tel:" in front. */
-export function phoneHref(phone: unknown): string {
+function phoneHref(phone: unknown): string {
   return String(phone ?? "").replace(/[^\d+]/g, "");
 }
 

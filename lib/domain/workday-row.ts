@@ -1,5 +1,6 @@
 import type { AppState } from "../../contracts/state";
 import type { ShiftContent, WorkdayRow, WorkdayScope } from "../../contracts/workday";
+import { everyFieldOf } from "../every-field";
 import { isTakingsText, parseMoney } from "./money";
 import { usualShiftPlan } from "./usual-money";
 
@@ -49,7 +50,10 @@ export function blankRow(id: string, scope: WorkdayScope, currency = "RUB"): Wor
   };
 }
 
-const ENTERED_FIELDS = [
+/** Every row has a level and a plan, and the others come with a name or a point. */
+type ImpliedField = "status" | "plan" | `${string}employee_id` | `refer${string}` | "routePoints";
+
+const ENTERED_FIELDS = everyFieldOf<Omit<ShiftContent, ImpliedField>>()([
   "employee",
   "revenue",
   "camera",
@@ -61,9 +65,8 @@ const ENTERED_FIELDS = [
   "phone",
   "telegram",
   "bonus",
-] as const;
+]);
 
-/** The level and the plan do not count: every row has them. */
 export function rowIsEmpty(row: Partial<ShiftContent> | null | undefined): boolean {
   return !ENTERED_FIELDS.some((field) => row?.[field]?.trim());
 }

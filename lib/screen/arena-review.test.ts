@@ -1,5 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { press } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { captureArenaContext, confirmArenaTerms } from "./arena-review";
 
@@ -27,4 +28,20 @@ test.each([
   if (signsOut) host.state.profile = null;
   await page.getByRole("button", { name: button }).click();
   expect([await answer, document.querySelector(".arena-review")]).toEqual([confirmed, null]);
+});
+
+test("terms over which a form has opened come out from under it, and wait for their answer", async () => {
+  const { host } = await mountScreen("duels", "manager");
+  const answer = confirmArenaTerms(host, { action: "Поставить" });
+  const form = document.body.appendChild(document.createElement("dialog"));
+  onTestFinished(() => form.remove());
+  form.style.cssText = "width: 100vw; height: 100vh";
+  form.showModal();
+  const closed = new Promise((resolve) => addEventListener("close", resolve, { capture: true, once: true }));
+  const next = host.confirm("Записать моё?");
+  await closed;
+  await page.getByRole("button", { name: "Поставить" }).click();
+  expect(await answer).toBe(true);
+  await press("#confirmDialog[open] #confirmCancelBtn");
+  expect(await next).toBe(false);
 });

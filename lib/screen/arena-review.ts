@@ -72,7 +72,8 @@ function askForTerms(host: ReviewHost, review: ArenaReview): Promise<boolean> {
       dialog.remove();
       resolve(confirmed && stillCurrent());
     }
-    dialog.addEventListener("close", () => answer(false));
+    // It may only have come out from under a form.
+    dialog.addEventListener("close", () => dialog.open || answer(false));
     dialog.addEventListener("click", (event) => {
       const button = closest<HTMLButtonElement>(event, "button");
       if (button) answer(button.value === "confirm");

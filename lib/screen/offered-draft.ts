@@ -4,6 +4,7 @@
  */
 export function offerDraft(name: HTMLInputElement | HTMLTextAreaElement | null, beginAnew: () => void): void {
   if (!name?.value) return;
+  const offered = name.value;
   function hear(event: Event): void {
     const isWhole = name?.selectionStart === 0 && name.selectionEnd === name.value.length;
     // What is being typed then goes into the empty field.
@@ -11,6 +12,6 @@ export function offerDraft(name: HTMLInputElement | HTMLTextAreaElement | null, 
   }
   name.addEventListener("beforeinput", hear, { once: true });
   // Whoever presses there again means to go on with it. The browser puts the caret only after the event.
-  name.addEventListener("click", () => setTimeout(() => name.select()), { once: true });
+  name.addEventListener("click", () => setTimeout(() => name.value === offered && name.select()), { once: true });
   if (name === document.activeElement) name.select();
 }

@@ -1,4 +1,4 @@
-import type { RememberedViews, TeamView } from "../../contracts/boards";
+import type { RememberedViews } from "../../contracts/boards";
 import { readStored, writeStored } from "../storage";
 
 // Keys that begin with "tq:" follow the account to its other devices.
@@ -11,13 +11,9 @@ const COMPARISON_KEY = "tq:dir:compare";
 
 export type NamedView = keyof typeof KEYS;
 
-export function teamViewOf(value: string | null): TeamView {
-  return value === "rank" ? value : "dir";
-}
-
 export function rememberedViews(): RememberedViews {
   return {
-    teamViewMode: teamViewOf(readStored(KEYS.teamViewMode)),
+    teamViewMode: readStored(KEYS.teamViewMode) ?? undefined,
     teamSort: readStored(KEYS.teamSort) ?? undefined,
     _dirbDrillMetric: readStored(KEYS._dirbDrillMetric) ?? undefined,
     dirCompare: readStored(COMPARISON_KEY) === "1",

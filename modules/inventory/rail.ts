@@ -11,7 +11,6 @@ interface InventoryData {
   equipment?: readonly EquipmentUnit[];
   equipTotals?: Readonly<Record<string, number>>;
   inventory?: readonly StockItem[];
-  invTotals?: Readonly<Record<string, number>>;
 }
 
 function withStatus({ equipment = [] }: InventoryData, status: string): EquipmentUnit[] {

@@ -10,7 +10,7 @@ import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { pageOf } from "../../lib/screen/look/pager";
 import { createPresentation } from "../../lib/screen/look/presentation";
-import { chooseView, teamViewOf } from "../../lib/screen/remembered-views";
+import { chooseView } from "../../lib/screen/remembered-views";
 import { revealRow } from "../../lib/screen/reveal";
 import { mayEditTeam } from "./access";
 import type { Team } from "./context";
@@ -87,7 +87,7 @@ export default defineScreen({
     /** In the directory, on whichever page the person stands once nothing hides them. */
     function revealEmployee(id: RevealTarget["id"]): boolean {
       if (!team.employees().some((known) => known.id === String(id))) return false;
-      if (state.teamViewMode === "rank") state.teamViewMode = "dir";
+      state.teamViewMode = "dir";
       resetFilters();
       const card = () => page.querySelector(`[data-emp-id="${CSS.escape(String(id))}"]`);
       for (let number = 1; !card() && number <= Math.ceil(team.employees().length / TEAM_PAGE_SIZE); number++) {
@@ -119,7 +119,7 @@ export default defineScreen({
     bindActions(host, page, {
       click: {
         "team-page": changeTeamPage,
-        "tmb-mode": (mode) => chooseView(state, "teamViewMode", teamViewOf(mode)) && paintRoster(),
+        "tmb-mode": (mode) => chooseView(state, "teamViewMode", mode) && paintRoster(),
         "tmb-filter": (status) => narrow({ status }),
         "team-filter": (status) => narrow({ status }),
         "tmb-lvl": (level) => narrow({ level: level === chosen.level ? "all" : level }),

@@ -11,21 +11,15 @@ import type { Source } from "./sources";
 /** For each file, the files that its import specifiers lead to. */
 export type Imports = Map<string, Map<string, string>>;
 
-/**
- * To be raised when a global name, or a member of a `Tarkel…` record, is renamed or goes: screens call these without an
- * import, so nothing else would tell that a page which is still open has them under their old names.
- */
-const EDITION = 2;
-
 const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
 const STATEMENT = /^(?:import|export) (type )?([^;"]*?)(?: from )?"([^"]+)";$/gm;
 
 /** Gives every name of every file its key. Two equal ones are as good as impossible, and would be two values for one name. */
-function createKeys() {
+function createKeys(edition: string) {
   const owners = new Map<string, string>();
   return (file: string, name: string): string => {
     const owner = `${file}:${name}`;
-    const digest = createHash("sha256").update(`${EDITION} ${owner}`).digest("base64");
+    const digest = createHash("sha256").update(`${edition} ${owner}`).digest("base64");
     const key = digest.replace(/[^a-z]/gi, "").slice(0, 5);
     const other = owners.get(key) ?? owner;
     if (other !== owner) throw new Error(`${owner} and ${other} have the same key; rename one`);
@@ -50,8 +44,10 @@ export function createExchange(
   sources: readonly Source[],
   /** The scripts that run as a whole. */
   wholePacks: ReadonlySet<string>,
+  /** Of what they call without an import. A page of another one is too old for them. */
+  edition: string,
 ) {
-  const keyOf = createKeys();
+  const keyOf = createKeys(edition);
   const texts = new Map(sources.map(({ path, text }) => [path, text]));
   const takings = [...imports].flatMap(([file, targets]) =>
     [...targets].flatMap(([specifier, target]) => {

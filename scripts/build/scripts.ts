@@ -20,6 +20,7 @@ export interface ScriptInputs {
   entries: readonly FoundEntry[];
   sources: readonly Source[];
   define: Record<string, string>;
+  edition: string;
 }
 
 /** Tells the loader, and makes the place for what the scripts share. */
@@ -58,7 +59,7 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Reach 
 }
 
 /** Builds the scripts and their sheets, and answers with what the page was told of the entries. */
-export async function addScripts(site: Site, { pageScripts, entries, sources, define }: ScriptInputs) {
+export async function addScripts(site: Site, { pageScripts, entries, sources, define, edition }: ScriptInputs) {
   const imports: Imports = new Map();
   const roots = [...pageScripts, ...entries.map(({ path }) => path)];
   const reach = new Map(
@@ -87,6 +88,7 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     packs,
     sources,
     new Set([PAGE_PACK, GROUND_PACK, ...sound.map(({ id }) => id)]),
+    edition,
   );
   function bundlePack(pack: string, lines: readonly string[], options = {}): Promise<void> {
     return site.bundle(moduleUrl(pack), {

@@ -19,7 +19,7 @@ const READS = [
 /** Numbers that count changes or name records, and no money: what was `paid` is some. */
 const COUNTERS = /revision|cursor|version|commit|(^|_)(id|at)$|(Id|At)$/;
 
-export function openOffice() {
+function openOffice() {
   const server = startInProcess();
   const owner = server.api("owner");
   planOf(cityByCode(server.world, CITY), TEST_DATE).rows.length = 0;

@@ -4,7 +4,7 @@ import { type Http, Refusal } from "./http";
 import type { Account, Session, World } from "./world";
 
 export const SESSION_COOKIE = "tarkel_session";
-export const ACCESS_CLOSED = "Доступ закрыт. Обратись к руководителю";
+const ACCESS_CLOSED = "Доступ закрыт. Обратись к руководителю";
 const LIFETIME_MS = 30 * 24 * 3_600_000;
 
 export function openSession(

@@ -21,9 +21,12 @@ test("a form takes nothing in while it is saved, nor the rest of what somebody i
   find("#city").focus();
   await userEvent.keyboard("{ArrowDown}");
   sum.select();
-  await userEvent.keyboard("50");
-  find("#save").ariaBusy = null;
-  await userEvent.keyboard("00{Enter}");
+  // The answer comes between two keys.
+  let keys = 0;
+  sum.addEventListener("keyup", () => {
+    if (++keys === 2) find("#save").ariaBusy = null;
+  });
+  await userEvent.keyboard("5000{Enter}");
   const held = [sum.value, find<HTMLInputElement>("#paid").checked, find<HTMLSelectElement>("#city").value];
   expect([held, showToast.mock.calls.length, sent.mock.calls.length]).toEqual([["5000", false, "A"], 1, 0]);
 

@@ -14,7 +14,7 @@ const TEXT_FIELD =
   "textarea, input:not([type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=button], [type=submit], [type=reset], [type=hidden])";
 const CONTROL = "input, select, textarea, button";
 /** The way out, a press too many, and what follows the record also when it is chosen during the save. */
-const FREE = "[data-dialog-dismiss], [type=submit], button:not([type]), [data-while-saving] *";
+const FREE = "[data-dialog-dismiss], [data-dialog-cancel], [type=submit], button:not([type]), [data-while-saving] *";
 const BUSY_BUTTON =
   ":is(form [type=submit], form button:not([type]), [role=form] [data-requires-write], [type=submit][form])[aria-busy=true]";
 const BUSY_WHOLE = ":is(dialog, form, [role=form])[aria-busy=true]";

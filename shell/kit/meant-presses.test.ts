@@ -80,6 +80,24 @@ test("a double tap on what opens a sheet answers nothing in it", async () => {
   expect(dialog?.open).toBe(false);
 });
 
+test("a double click on what takes a row away does not take the next one", async () => {
+  const names = [..."abcd"];
+  document.body.innerHTML = "<ul></ul>";
+  const list = document.querySelector("ul") ?? document.body;
+  const draw = () => patch(list, html`${names.map((name) => html`<li><button type="button">${name}</button></li>`)}`);
+  list.addEventListener("click", ({ target }) => {
+    names.splice(names.indexOf((target as Element).textContent), 1);
+    draw();
+  });
+  draw();
+  const [first] = list.querySelectorAll("button");
+  await userEvent.dblClick(first ?? list);
+  expect(names.join("")).toBe("bcd");
+  vi.advanceTimersByTime(450);
+  await userEvent.click(first ?? list);
+  expect(names.join("")).toBe("cd");
+});
+
 test("a tap decides about no record that has just come under the finger", async () => {
   vi.spyOn(MediaQueryList.prototype, "matches", "get").mockReturnValue(true);
   vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");

@@ -28,7 +28,7 @@ export async function lockForObserver(): Promise<void> {
   await applyLock().catch(() => void latePage.then(applyLock));
 }
 
-export const observerMode = publish("TarkelObserverMode", { isReadOnly });
+const observerMode = publish("TarkelObserverMode", { isReadOnly });
 
 declare global {
   var TarkelObserverMode: typeof observerMode | undefined;

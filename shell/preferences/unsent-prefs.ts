@@ -80,7 +80,7 @@ export function takeUnsentOver(copy: Readonly<Record<string, unknown>>): Prefs {
   return Object.fromEntries(ours);
 }
 
-export function forgetUnsent(): void {
+function forgetUnsent(): void {
   keep([]);
 }
 

@@ -24,7 +24,7 @@ function showCounts(leads: number, interviews: number): void {
   setNavBadge("interviewsNavBadge", interviews);
 }
 
-export function resetNavBadges(): void {
+function resetNavBadges(): void {
   newestRefresh = undefined;
   showCounts(0, 0);
 }

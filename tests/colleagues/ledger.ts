@@ -17,7 +17,7 @@ export type Facts = Record<string, unknown>;
 
 const DATES = ["2026-07-15", "2026-07-16", "2026-07-17"];
 
-export const isOwnSum = (amount: number) => amount < 2000 && amount % 10 > 0 && amount % 10 !== 5;
+const isOwnSum = (amount: number) => amount < 2000 && amount % 10 > 0 && amount % 10 !== 5;
 
 /** A sum from the seed stands more than once and goes by its id; a colleague's own one is counted. */
 export const sumFact = (kind: string, id: string, amount: number) =>

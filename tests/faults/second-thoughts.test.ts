@@ -32,6 +32,11 @@ const TYPED = `:is(input:not(${UNTYPED}), textarea):enabled:not([readonly])`;
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 const labelOf = (button: Element) => (button.ariaLabel ?? button.textContent).trim();
 const bare = (text: string) => text.replace(/[\s\u00a0\u202f]/g, "");
+/** Ids and moments have any two digits, too. */
+const carries = (body: string, typed: string) =>
+  /^\d+$/.test(bare(typed))
+    ? RegExp(`(":|[",[])(0\\.)?${bare(typed)}(\\.?0+)?["},\\]]`).test(body)
+    : body.includes(bare(typed));
 const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])") ?? document.body;
 const shownPart = (): Element => topDialog() ?? pageShown();
 
@@ -125,7 +130,7 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
   const textsNow = () => fields.map(({ value }) => value).join("|");
   let [typed, sent] = ["", ""];
   let hasPressed = false;
-  const carrying = () => writes().find(({ text }) => text.includes(bare(typed)));
+  const carrying = () => writes().find(({ text }) => carries(text, typed));
   let held = server.switches.hold(WRITES);
   /** What a press sends without the text is let through: a day is opened before its first record. */
   function holdText(): void {
@@ -184,7 +189,7 @@ async function correctWhileSaving(server: InProcessServer, form: Form): Promise<
   if (!first) return undefined;
   const taken = () => writes().filter(({ path, status }) => path === first.path && status === 200);
   // What waits on the device goes out when the former is through.
-  const isHeld = () => !taken().length || taken().at(-1)?.text.includes(bare(shown));
+  const isHeld = () => taken().length === 0 || carries(taken().at(-1)?.text ?? "", shown);
   const isRight = await vi.waitUntil(isHeld, { timeout: 5000 }).catch(() => false);
   if (!isRight) return `${kind} shows ${shown}, and the server has ${taken().at(-1)?.text}`;
   const isFree = await vi.waitUntil(() => !isSeen(field) || !field.readOnly, { timeout: 5000 }).catch(() => false);

@@ -34,7 +34,7 @@ function setTheme(page: Page, name: string): Promise<void> {
 }
 
 /** What keeps somebody from using the page as it stands: everything in its own theme, contrast in the other as well. */
-export async function accessibilityFaults(page: Page): Promise<string[]> {
+async function accessibilityFaults(page: Page): Promise<string[]> {
   await loadAxe(page);
   const inOwnTheme = await run(page, { rules: LEFT_OUT });
   const theme = await page.evaluate(() => document.documentElement.dataset.theme ?? "dark");

@@ -18,6 +18,7 @@ export async function* otherTabs(page: Page): AsyncGenerator<string> {
   for (const tab of await tabs.all()) {
     if ((await tab.getAttribute("aria-selected")) === "true") continue;
     await tab.click();
+    await expect(tab).toHaveAttribute("aria-selected", "true");
     await loaded(page);
     yield (await tab.textContent()) ?? "";
   }

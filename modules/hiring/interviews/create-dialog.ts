@@ -132,7 +132,6 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
       return lead && lead !== "gone" ? { subject: { ...opening, conversion: lead } } : lead;
     },
     isKept: drafts.areKept,
-    onSending: (isSending) => elements.interviewFields.toggleAttribute("inert", isSending),
     done(outcome, { values: booking }) {
       const { city, lead, fields } = booking;
       report(host, outcome, doneText(outcome, booking), lead ? LEAD_WAITS : WAITS);

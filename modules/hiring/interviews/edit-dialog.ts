@@ -98,7 +98,6 @@ export function createEditDialog(hiring: Hiring) {
       return base && base !== "gone" ? { subject: { ...opening, base } } : base;
     },
     keptAs: ({ base }) => base.id,
-    onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
     done: (outcome) => reportWrite(host, outcome, "Сохранено"),
     settled: ({ refused }) => void dropRefused(refused),
     closed: attribution.end,

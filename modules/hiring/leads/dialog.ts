@@ -115,23 +115,16 @@ export function createLeadDialog(hiring: Hiring) {
   async function send(entry: Entry, opening: Opening): Promise<Outcome | undefined> {
     if (!(await acceptsTwin(entry))) return void fieldOf(leadForm, "phone").focus();
     demandCurrent(opening, entry.city);
-    // What is typed while the write is under way would be lost with the closing dialog.
-    leadForm.inert = true;
-    try {
-      if (!entry.lead)
-        return await drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
-      const outcome = await writes.editLead(entry.lead, entry.fields, {
-        correction: entry.correction,
-        advanced(base) {
-          opening.lead = base;
-          if (dialog.subject === opening) attribution.rebase(base);
-        },
-      });
-      await replaceRefused(opening.refused, outcome);
-      return outcome;
-    } finally {
-      leadForm.inert = false;
-    }
+    if (!entry.lead) return drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
+    const outcome = await writes.editLead(entry.lead, entry.fields, {
+      correction: entry.correction,
+      advanced(base) {
+        opening.lead = base;
+        if (dialog.subject === opening) attribution.rebase(base);
+      },
+    });
+    await replaceRefused(opening.refused, outcome);
+    return outcome;
   }
 
   const dialog = createFormDialog<Opening, Entry>(host, leadDialog, {
@@ -155,7 +148,6 @@ export function createLeadDialog(hiring: Hiring) {
     closed() {
       drafts.end();
       attribution.end();
-      leadForm.inert = false;
       if (returnFocus?.isConnected) returnFocus.focus({ preventScroll: true });
     },
   });

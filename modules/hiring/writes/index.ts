@@ -8,7 +8,7 @@ import { createInterviewWrites } from "./interviews";
 import { createLeadWrites } from "./leads";
 import { type Aftermath, createRoads } from "./roads";
 
-export const PROPOSAL_SAVED = "Предложение сохранено на телефоне. Применится после связи и проверки сервера.";
+const PROPOSAL_SAVED = "Предложение сохранено на телефоне. Применится после связи и проверки сервера.";
 
 export function createWrites(host: Host, aftermath: Aftermath) {
   const roads = createRoads(host, aftermath);

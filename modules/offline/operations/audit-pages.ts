@@ -7,7 +7,7 @@ import { asNumber, asRecord, asRecords, asText, isCount } from "../../../lib/par
 export const AUDIT_FEED = "/api/audit";
 export const LARGEST_PAGE = 500;
 
-export const isAuditFeed = (path: string) => pathName(path) === AUDIT_FEED;
+const isAuditFeed = (path: string) => pathName(path) === AUDIT_FEED;
 const queryOf = (path: string) => new URLSearchParams(path.slice(AUDIT_FEED.length));
 
 /** What is looked for, apart from the paging. */

@@ -197,7 +197,6 @@ export default defineEntry({
         if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: "Задача создана", waits });
         return outcome;
       },
-      onSending: (isBusy) => elements.taskForm.toggleAttribute("inert", isBusy),
       success: false,
     });
 

@@ -5,9 +5,9 @@ import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { holdForm } from "../../../lib/screen/files/making";
+import { offerDraft } from "../../../lib/screen/offered-draft";
 import type { TaskDraft } from "./body";
 import "./drafts.css";
-import { offerDraft } from "../../../lib/screen/offered-draft";
 
 /**
  * The device's drafts of a form for new tasks. One key names the draft, its files and the task that is made of it, so

@@ -1,5 +1,4 @@
 // The one place that paints the screen. Everything is patched, so a quiet reload rebuilds no card, photo or open menu.
-import type { TeamView } from "../../../contracts/boards";
 import type { Html } from "../../../contracts/html";
 import type { RosterEmployee } from "../../../contracts/team";
 import { dotted } from "../../../lib/dom/dotted";
@@ -35,11 +34,12 @@ interface Sources {
   filters(): Filters;
 }
 
-const TABS: Readonly<Record<TeamView, Omit<Choice, "value">>> = {
-  dir: { label: "Справочник", icon: "contact" },
-  rank: { label: "Рейтинг", icon: "trophy" },
-};
-const CHOICES = Object.entries(TABS).map(([value, tab]) => ({ value, ...tab }));
+const TABS = [
+  { value: "dir", label: "Справочник", icon: "contact" },
+  { value: "rank", label: "Рейтинг", icon: "trophy" },
+] as const satisfies Choice[];
+
+type TeamView = (typeof TABS)[number]["value"];
 
 export function createRosterView({ team, reads, rank, presentation, filters }: Sources): () => void {
   const { host, page } = team;
@@ -97,6 +97,21 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     return html`${panelGridHtml(open.items.map(factsOf).map(cardHtml), 320)}${teamPagerHtml(open)}`;
   }
 
+  const sortOrder = () => host.state.teamSort ?? "name";
+  /** Of the people whom the filters leave. */
+  const boards: Readonly<Record<TeamView, RankView["html"]>> = {
+    dir(visible, narrowing) {
+      if (!visible.length) return emptyBoardHtml(narrowing, mayEditTeam(host));
+      return cardsHtml(sorted(visible, sortOrder(), host.city.today()), tmbCardHtml);
+    },
+    rank: rank.html,
+  };
+
+  function openTab(): TeamView {
+    const tab = TABS.find(({ value }) => value === host.state.teamViewMode);
+    return tab && globals.canSeeAnalytics() ? tab.value : "dir";
+  }
+
   function summaryHtml(people: readonly RosterEmployee[]): Html {
     const active = people.filter(({ status }) => status === "active").length;
     const answered = people.filter(({ id }) => reads.answerOf(id)?.status !== "undecided").length;
@@ -125,20 +140,18 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
       patch(emptied, html``);
   }
 
-  function paintBoard(people: readonly RosterEmployee[], ranking: RankView | undefined): void {
+  function paintBoard(people: readonly RosterEmployee[], tab: TeamView): void {
     const chosen = filters();
     const visible = narrowed(people, chosen);
     const { query, status, level } = chosen;
     const narrowing = { query, hasFilters: query !== "" || status !== "all" || level !== "all" };
-    const sort = host.state.teamSort ?? "name";
+    const sort = sortOrder();
     tiles.render(blockData());
     tiles.setup();
     patch(elements.tmbFilters, boardChipsHtml(people, chosen));
     paintText(elements.tmbCount, countText(visible.length, people.length));
     if (elements.tmbSort.value !== sort) elements.tmbSort.value = sort;
-    if (ranking) patch(elements.tmbList, ranking.html(visible, narrowing));
-    else if (visible.length) patch(elements.tmbList, cardsHtml(sorted(visible, sort, host.city.today()), tmbCardHtml));
-    else patch(elements.tmbList, emptyBoardHtml(narrowing, mayEditTeam(host)));
+    patch(elements.tmbList, boards[tab](visible, narrowing));
     if (!visible.length) team.pageWindow(visible);
   }
 
@@ -153,22 +166,20 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
 
   return () => {
     const [people, isBoard] = [reads.roster.data?.map(present), presentation.isBoard()];
-    const hasModes = globals.canSeeAnalytics();
-    const ranking = hasModes && host.state.teamViewMode === "rank" ? rank : undefined;
-    const chosen = ranking ? "rank" : "dir";
+    const chosen = openTab();
     page.classList.toggle("is-list", !isBoard);
-    page.classList.toggle("is-rankview", isBoard && ranking !== undefined);
+    page.classList.toggle("is-rankview", isBoard && chosen === "rank");
     page.classList.toggle("is-unread", !people);
     page.classList.toggle("is-read-only", !mayEditTeam(host));
     patch(
       elements.tmbModeSeg,
-      html`${hasModes && tabsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: CHOICES })}`,
+      html`${globals.canSeeAnalytics() && tabsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: TABS })}`,
     );
     patch(elements.teamSwitch, presentation.html());
     paintReadState();
     if (!people) return;
     patch(elements.teamSummary, summaryHtml(people));
-    if (isBoard) paintBoard(people, ranking);
+    if (isBoard) paintBoard(people, chosen);
     else paintList(people);
   };
 }

@@ -9,24 +9,16 @@ import { type Page, startEvening } from "../workday.fixture";
 
 const ANNA = "Анна Ветрова";
 const CITY = "severogorsk";
-/** By a finger or a mouse. */
-const POINTED = { bubbles: true, detail: 1 };
 const FIRST_DAY = "Софья Лунина";
 
 /** Sends one event from a control of the given markup inside the row's card, and gives the control back. */
-async function fire(
-  page: Page,
-  name: string,
-  type: string,
-  markup: string,
-  event = new Event(type, { bubbles: true }),
-): Promise<Element | null> {
+async function fire(page: Page, name: string, type: string, markup: string): Promise<Element | null> {
   const card = Object.assign(document.createElement("div"), { innerHTML: markup });
   card.dataset.rowId = page.row(name).id;
   await new Promise((resolve) => {
     const handle = type === "click" ? page.screen.handleRouteAction : page.screen.handleTableInput;
-    card.addEventListener(type, (heard) => resolve(handle(heard)));
-    card.firstElementChild?.dispatchEvent(event);
+    card.addEventListener(type, (event) => resolve(handle(event)));
+    card.firstElementChild?.dispatchEvent(new Event(type, { bubbles: true }));
   });
   return card.firstElementChild;
 }
@@ -301,14 +293,6 @@ test("a point that a colleague removes while a time is being typed does not come
   await page.flush();
   expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [PARK] }]);
   expect(hasConflict(page.row(ANNA))).toBe(true);
-});
-
-test("a point's ✕ that is pressed once more does not remove the next one", async () => {
-  const { page, stops } = await onRoute();
-  const press = (stop: string | undefined) =>
-    fire(page, ANNA, "click", `<button data-route-remove="${stop}"></button>`, new MouseEvent("click", POINTED));
-  for (const stop of stops) await press(stop);
-  expect(page.row(ANNA).routePoints).toEqual([PARK]);
 });
 
 test("leaving a field that only regroups the same amount is no edit", async () => {

@@ -1,6 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
-import { MEANT_MS, showNotTaken } from "../../../lib/dom/not-taken";
 import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
@@ -10,8 +9,6 @@ import type { EditSteps } from "./edit-steps";
 
 /** The points to which a shift moves during the day. A route is sent only when every point is filled in. */
 export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
-  let removedAt = Number.NEGATIVE_INFINITY;
-
   function noteChange(row: WorkdayRow): void {
     row._routeDraftDirty = true;
     steps.keepOnDevice();
@@ -48,7 +45,6 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
 
   function removePoint(row: WorkdayRow, id: string): void {
     row.routePoints = stopsOf(row).flatMap((stop) => (stop.id === id ? [] : stop.point));
-    removedAt = performance.now();
     noteChange(row);
     render(context);
   }
@@ -64,11 +60,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
       return true;
     }
     context.demandWriteRight();
-    const { detail } = event as UIEvent;
-    // Under the hand stands the next point's button by now. A key's click has no place.
-    const isOneTooMany = detail > 1 || (detail > 0 && performance.now() - removedAt < MEANT_MS);
     if (button.hasAttribute("data-route-add")) addPoint(row);
-    else if (isOneTooMany) showNotTaken(button);
     else removePoint(row, button.dataset.routeRemove ?? "");
     return true;
   }

@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
-import type { WorkdayRow } from "../../../contracts/workday";
+import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { blankRow, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { serializeDraftRow } from "../drafts/draft-store";
+import { rowFingerprint, serverHolds } from "./compare";
 import { rowToShiftPayload } from "./payload";
 import { contentOf, rowFromDraft, rowFromShift } from "./read-row";
 
@@ -39,6 +40,49 @@ describe("a shift from the server", () => {
 
   test("is empty without a category, which a new row never is", () => {
     expect([rowIsEmpty(rowFromShift({}, blank())), rowIsEmpty(blank())]).toEqual([true, false]);
+  });
+});
+
+describe("every field that a person enters", () => {
+  const before = { ...blank(), status: "Ш" };
+  const entered: ShiftContent = {
+    employee: "Анна",
+    employee_id: "3",
+    camera: "A65",
+    category: "станция",
+    location: "Причал",
+    trainee: "Олег",
+    trainee_employee_id: "4",
+    referral_enabled: true,
+    referrer_employee_id: "7",
+    referrer_name: "Ия",
+    startedAt: "10:00",
+    status: "П",
+    phone: "+7",
+    telegram: "@anna",
+    endedAt: "18:00",
+    revenue: "5000",
+    bonus: "100",
+    plan: "9000",
+    routePoints: [{ location_name: "Парк", starts_at: "12:00" }],
+  };
+  const claims = { revenue: true, bonus: true };
+  const changes = Object.entries(entered).map(([field, value]) => ({ field, row: { ...before, [field]: value } }));
+  const passedOver = (isSame: (row: ShiftContent) => boolean) =>
+    changes.filter(({ row }) => isSame(row)).map(({ field }) => field);
+
+  test("is a change", () => {
+    expect(passedOver((row) => rowFingerprint(row) === rowFingerprint(before))).toEqual([]);
+    // Only together are these a referral.
+    const referrer = ["referral_enabled", "referrer_employee_id", "referrer_name"];
+    expect(passedOver((row) => serverHolds(before, row, claims))).toEqual(referrer);
+  });
+
+  test("reaches the server, and comes back from there and from the device", () => {
+    const row = { ...before, ...entered };
+    const stored = { ...rowToShiftPayload(row), referrer_name: entered.referrer_name };
+    expect(contentOf(rowFromShift(stored, before))).toEqual(entered);
+    expect(contentOf(rowFromDraft(serializeDraftRow(row), before))).toEqual(entered);
   });
 });
 

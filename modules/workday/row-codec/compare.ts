@@ -1,33 +1,15 @@
 import type { MoneyClaims, ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/domain/workday-row";
+import { contentOf } from "./read-row";
 import { clampTime24 } from "./time-text";
 
 const APART = "\u0001";
 
-/** Changes with every keystroke in the row, and with nothing else. */
+/** Changes with every keystroke in the row, and with nothing else. Devices have it stored. */
 export function rowFingerprint(row: ShiftContent): string {
-  return [
-    row.employee,
-    row.employee_id,
-    row.camera,
-    row.category,
-    row.location,
-    row.trainee,
-    row.trainee_employee_id,
-    Number(row.referral_enabled),
-    row.referrer_employee_id,
-    row.referrer_name,
-    row.status,
-    row.startedAt,
-    row.endedAt,
-    row.phone,
-    row.telegram,
-    row.revenue,
-    row.bonus,
-    row.plan,
-    JSON.stringify(row.routePoints),
-  ].join(APART);
+  const [referral_enabled, routePoints] = [Number(row.referral_enabled), JSON.stringify(row.routePoints)];
+  return Object.values({ ...contentOf(row), referral_enabled, routePoints }).join(APART);
 }
 
 export function rowIdentityFingerprint(row: ShiftContent): string {
@@ -56,19 +38,17 @@ export function isSameAmount(typed: string, stored: string | number): boolean {
 }
 
 function storedForm(row: ShiftContent): string {
+  const { employee, employee_id, trainee, trainee_employee_id, startedAt, endedAt, routePoints, ...others } =
+    contentOf(row);
+  const { referral_enabled, referrer_employee_id, referrer_name, revenue, bonus, plan, ...texts } = others;
   return [
-    row.employee_id || row.employee,
-    row.camera,
-    row.category,
-    row.location,
-    row.trainee_employee_id || row.trainee,
-    row.referral_enabled && row.status === FIRST_DAY_LEVEL ? row.referrer_employee_id : "",
-    row.status,
-    clampTime24(row.startedAt),
-    clampTime24(row.endedAt),
-    row.phone,
-    row.telegram,
-    ...row.routePoints.flatMap((point) => [point.location_name, point.starts_at]),
+    employee_id || employee,
+    trainee_employee_id || trainee,
+    referral_enabled && texts.status === FIRST_DAY_LEVEL ? referrer_employee_id : "",
+    clampTime24(startedAt),
+    clampTime24(endedAt),
+    ...Object.values(texts),
+    ...routePoints.flatMap((point) => [point.location_name, point.starts_at]),
   ]
     .map((text) => text.trim())
     .join(APART);

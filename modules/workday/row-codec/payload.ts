@@ -1,34 +1,19 @@
 import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
+import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { isRouteComplete, MAX_ROUTE_MOVES, referralMembers } from "../../../lib/domain/workday-row";
+import { COLUMNS, TEXT_FIELDS } from "./read-row";
 import { clampTime24 } from "./time-text";
 
 /** Older than every revision of a shift: a save built on it goes through only where there is no such shift yet. */
 export const BEFORE_ANY_REVISION = 0;
 
-/** The body of a shift's save. The server keeps what it has for a member that is left out; an empty one clears it. */
-export interface WorkShiftPayload {
+/** The body of a shift's save. */
+export interface WorkShiftPayload extends Partial<Omit<WorkShiftFields, "level_code">> {
   business_day_id?: ServerId;
-  employee_name: string;
-  employee_id: string;
-  camera: string;
-  category: string;
-  location_name: string;
-  trainee_name: string;
   level_code: string | null;
-  start_time: string;
-  end_time: string;
-  phone: string;
-  telegram: string;
-  plan: number;
   client_key: string;
-  referral_enabled?: boolean;
-  referrer_employee_id?: string | null;
-  trainee_employee_id?: string;
-  route_points?: RoutePoint[];
-  revenue?: number;
-  bonus?: number;
   id?: ServerId;
   expected_revision?: ShiftRevision;
   level_touched?: true;
@@ -61,24 +46,19 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
   // A first save that the page gave up on can still arrive after the next one, and must not overwrite it then.
   const revision = savedId === null ? BEFORE_ANY_REVISION : (row._revision ?? "");
   const sends = (field: "revenue" | "bonus") => savedId === null || row._dirtyMoney?.[field];
+  const columns = TEXT_FIELDS.map((field) => [COLUMNS[field], row[field]] as const);
+  const { trainee_employee_id, revenue, bonus, ...texts } = Object.fromEntries(columns);
   return {
     ...(dayId !== null && { business_day_id: dayId }),
-    employee_name: row.employee,
-    employee_id: row.employee_id,
-    camera: row.camera,
-    category: row.category,
-    location_name: row.location,
-    trainee_name: row.trainee,
+    ...texts,
     level_code: LEVEL_TO_CODE[row.status.trim()] ?? null,
     // The pause before a save can end in the middle of a time: it goes as it would stand once the field is left.
     start_time: clampTime24(row.startedAt),
     end_time: clampTime24(row.endedAt),
-    phone: row.phone,
-    telegram: row.telegram,
     plan: amountOf(row, "plan"),
     client_key: row.id,
     ...referralMembers(row),
-    ...(row._traineeLinkKnown && { trainee_employee_id: row.trainee_employee_id }),
+    ...(row._traineeLinkKnown && { trainee_employee_id }),
     route_points: routeOf(row),
     ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
     ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),

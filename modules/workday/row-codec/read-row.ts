@@ -7,6 +7,7 @@ import type {
   UnansweredSave,
   WorkdayRow,
 } from "../../../contracts/workday";
+import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
@@ -14,22 +15,31 @@ import { readAddedToTyped } from "../added-checks";
 
 type Fields = Record<string, unknown>;
 
-const TEXT_FIELDS = [
-  "employee",
-  "employee_id",
-  "camera",
-  "category",
-  "location",
-  "trainee",
-  "trainee_employee_id",
-  "startedAt",
-  "phone",
-  "telegram",
-  "endedAt",
-  "revenue",
-  "bonus",
-  "plan",
-] as const;
+type RuledField = "status" | "referral_enabled" | "referrer_employee_id" | "referrer_name" | "routePoints";
+type TextField = Exclude<keyof ShiftContent, RuledField>;
+
+/** The server's name of each text that a person enters. */
+export const COLUMNS: Readonly<Record<TextField, keyof WorkShiftFields>> = {
+  employee: "employee_name",
+  employee_id: "employee_id",
+  camera: "camera",
+  category: "category",
+  location: "location_name",
+  trainee: "trainee_name",
+  trainee_employee_id: "trainee_employee_id",
+  startedAt: "start_time",
+  phone: "phone",
+  telegram: "telegram",
+  endedAt: "end_time",
+  revenue: "revenue",
+  bonus: "bonus",
+  plan: "plan",
+};
+export const TEXT_FIELDS = Object.keys(COLUMNS) as TextField[];
+
+function readTexts(textOf: (field: TextField) => unknown): Record<TextField, string> {
+  return Object.fromEntries(TEXT_FIELDS.map((field) => [field, asText(textOf(field))])) as Record<TextField, string>;
+}
 
 const STORED_FLAGS = [
   "_unsynced",
@@ -78,29 +88,22 @@ function readRoute(points: unknown): RoutePoint[] {
 export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
   const shift = asRecord(value);
   const status = levelOfCode(shift.level_code) ?? FIRST_DAY_LEVEL;
+  const content: ShiftContent = {
+    ...readTexts((field) => shift[COLUMNS[field]]),
+    status,
+    ...readReferral(shift, status),
+    revenue: amountText(shift.revenue),
+    bonus: amountText(shift.bonus),
+    plan: asText(shift.plan ?? blank.plan),
+    routePoints: readRoute(shift.route_points),
+  };
   return {
     ...blank,
     id: asText(shift.client_key) || blank.id,
     savedId: asServerId(shift.id),
     _revision: asServerId(shift.revision) ?? "",
-    employee: asText(shift.employee_name),
-    employee_id: asText(shift.employee_id),
-    camera: asText(shift.camera),
-    category: asText(shift.category),
-    location: asText(shift.location_name),
-    trainee: asText(shift.trainee_name),
-    trainee_employee_id: asText(shift.trainee_employee_id),
-    status,
-    ...readReferral(shift, status),
-    startedAt: asText(shift.start_time),
-    endedAt: asText(shift.end_time),
-    phone: asText(shift.phone),
-    telegram: asText(shift.telegram),
-    revenue: amountText(shift.revenue),
-    bonus: amountText(shift.bonus),
+    ...content,
     _serverRevenue: asNumber(shift.revenue),
-    plan: asText(shift.plan ?? blank.plan),
-    routePoints: readRoute(shift.route_points),
     _checkCount: Math.max(0, asNumber(shift.check_count)),
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
@@ -113,9 +116,12 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
 
 function readContent(stored: Fields, blank: ShiftContent): ShiftContent & { referral_bonus_minor: number } {
   const status = asText(stored.status) || asText(stored.level) || FIRST_DAY_LEVEL;
-  const content = { ...contentOf(blank), status, ...readReferral(stored, status) };
-  for (const field of TEXT_FIELDS) if (field in stored) content[field] = asText(stored[field]);
-  return { ...content, routePoints: readRoute(stored.routePoints) };
+  return {
+    ...readTexts((field) => (field in stored ? stored : blank)[field]),
+    status,
+    ...readReferral(stored, status),
+    routePoints: readRoute(stored.routePoints),
+  };
 }
 
 function readUnansweredSave(stored: Fields, blank: ShiftContent): UnansweredSave {

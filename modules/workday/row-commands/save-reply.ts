@@ -5,7 +5,7 @@ import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { readAddedToTyped } from "../added-checks";
 import { noteShown } from "../merge/shown-version";
 import { isSameAmount, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
-import { amountText, asServerId, levelOfCode, readReferral } from "../row-codec/read-row";
+import { amountText, asServerId, COLUMNS, levelOfCode, readReferral } from "../row-codec/read-row";
 import { clearSaveTrouble, isTransientReply, markSettled } from "../writes";
 
 type Shift = Record<string, unknown>;
@@ -54,9 +54,8 @@ export interface SentRow {
 }
 
 function takeIdentity(row: WorkdayRow, shift: Shift): void {
-  const members = { employee: "employee_name", employee_id: "employee_id", phone: "phone", telegram: "telegram" };
   for (const field of ["employee", "employee_id", "phone", "telegram"] as const) {
-    if (members[field] in shift) row[field] = asText(shift[members[field]]).trim();
+    if (COLUMNS[field] in shift) row[field] = asText(shift[COLUMNS[field]]).trim();
   }
 }
 

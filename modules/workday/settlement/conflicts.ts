@@ -1,4 +1,4 @@
-import type { WorkdayRow } from "../../../contracts/workday";
+import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
@@ -9,21 +9,25 @@ import { compareChanges } from "../merge/shown-version";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
 import { typedMoney } from "../writes";
 
+/** Both versions name these anyway, or their names stand for them. */
+type ShownField = "revenue" | "startedAt" | "endedAt" | `${string}employee_id` | "referral_enabled";
+
 /** Shown only where the two versions differ. Without them a conflict over a camera would show two equal sides. */
-const OTHER_FIELDS: readonly ((row: WorkdayRow) => string)[] = [
-  (row) => `Фотограф: ${row.employee || "—"}`,
-  (row) => `Точка: ${row.location || "—"}`,
-  (row) => `Маршрут: ${row.routePoints.map((point) => `${point.starts_at} ${point.location_name}`).join(", ") || "—"}`,
-  (row) => `Камера: ${row.camera || "—"}`,
-  (row) => `Категория: ${row.category || "—"}`,
-  (row) => `Уровень: ${row.status}`,
-  (row) => `Стажировщик: ${row.trainee || "—"}`,
-  (row) => `Кто привёл: ${row.referrer_name || "—"}`,
-  (row) => `Телефон: ${row.phone || "—"}`,
-  (row) => `Telegram: ${row.telegram || "—"}`,
-  (row) => `Бонус: ${parseMoney(row.bonus)}`,
-  (row) => `План: ${parseMoney(row.plan)}`,
-];
+const OTHER_FIELDS: Readonly<Record<Exclude<keyof ShiftContent, ShownField>, (row: WorkdayRow) => string>> = {
+  employee: (row) => `Фотограф: ${row.employee || "—"}`,
+  location: (row) => `Точка: ${row.location || "—"}`,
+  routePoints: (row) =>
+    `Маршрут: ${row.routePoints.map((point) => `${point.starts_at} ${point.location_name}`).join(", ") || "—"}`,
+  camera: (row) => `Камера: ${row.camera || "—"}`,
+  category: (row) => `Категория: ${row.category || "—"}`,
+  status: (row) => `Уровень: ${row.status}`,
+  trainee: (row) => `Стажировщик: ${row.trainee || "—"}`,
+  referrer_name: (row) => `Кто привёл: ${row.referrer_name || "—"}`,
+  phone: (row) => `Телефон: ${row.phone || "—"}`,
+  telegram: (row) => `Telegram: ${row.telegram || "—"}`,
+  bonus: (row) => `Бонус: ${parseMoney(row.bonus)}`,
+  plan: (row) => `План: ${parseMoney(row.plan)}`,
+};
 
 /** A person chooses between their own version of a shift and a colleague's. Their own is never simply dropped. */
 export function createConflictResolution(context: WorkdayContext) {
@@ -41,7 +45,7 @@ export function createConflictResolution(context: WorkdayContext) {
   /** No answer leaves the row as it is. */
   async function ask(row: WorkdayRow, server: WorkdayRow): Promise<"server" | "own" | undefined> {
     const own = { ...row, ...compareChanges(row, server)?.news };
-    const differing = OTHER_FIELDS.filter((describe) => describe(own) !== describe(server));
+    const differing = Object.values(OTHER_FIELDS).filter((describe) => describe(own) !== describe(server));
     const version = (label: string, shift: WorkdayRow) => ({
       label,
       value: typedMoney(host, shift.revenue),

@@ -110,22 +110,22 @@ export function askDangerAction(options: DangerOptions = {}): Promise<DangerDeci
   const attachedProof = collectProof(dialog, signal);
   const button = dialog.querySelector("[type=submit]");
 
-  async function isTaken(decision: DangerDecision): Promise<boolean> {
-    if (!options.send) return true;
-    button?.setAttribute("aria-busy", "true");
-    return options.send(decision).finally(() => button?.removeAttribute("aria-busy"));
-  }
-
   async function submit(): Promise<void> {
     if (button?.ariaBusy === "true") return;
     const reason = typedText(dialog);
-    if (reason.length >= SHORTEST_REASON) {
-      const proof = await attachedProof();
-      // Sent without the photo that explains it, the change could not get one any more.
-      if (proof !== undefined && (await isTaken({ reason, proof }))) settle({ reason, proof });
-    } else {
+    if (reason.length < SHORTEST_REASON) {
       refuse("Укажи причину изменения");
       fieldOf(dialog)?.focus();
+      return;
+    }
+    button?.setAttribute("aria-busy", "true");
+    try {
+      const proof = await attachedProof();
+      // Sent without the photo that explains it, the change could not get one any more.
+      if (proof === undefined || signal.aborted) return;
+      if (!options.send || (await options.send({ reason, proof }))) settle({ reason, proof });
+    } finally {
+      button?.removeAttribute("aria-busy");
     }
   }
 

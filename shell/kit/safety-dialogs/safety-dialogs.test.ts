@@ -1,10 +1,12 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
 import { withFreeHands } from "../../../lib/screen/free-hands";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture.ts";
 import { showToast } from "../../toast/toast";
+import "../held-forms";
 import * as confirmation from "./confirm";
 import * as danger from "./danger";
 import * as prompts from "./prompt";
@@ -272,6 +274,22 @@ describe("danger dialog", () => {
     submit("ошибка ввода");
     paste(new File(["y"], "b.png", { type: "image/png" }));
     expect(await answer).toMatchObject({ proof: { name: "b.png" } });
+  });
+
+  test.each([
+    ["pressed once more", "[type=submit]", 1],
+    ["cancelled", ".danger-cancel", 0],
+  ])("an answer that is %s while its photo is being read is sent so often", async (_what, pressed, times) => {
+    const send = vi.fn(async () => true);
+    const answer = askDangerAction({ send });
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    submit("ошибка ввода");
+    await Promise.resolve();
+    find(`dialog[open] ${pressed}`).click();
+    expect(Boolean(await answer)).toBe(times > 0);
+    // The photo may be ready only now.
+    await sleep(50);
+    expect(send).toHaveBeenCalledTimes(times);
   });
 
   test("a short reason, the backdrop and refused files leave the dialog and its proof as they were", async () => {
