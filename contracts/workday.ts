@@ -55,7 +55,7 @@ export interface MoneyClaims {
 export interface RowEditMarks {
   /** The typed name, present until it is resolved against the directory; no save starts meanwhile. */
   _identityEditPending?: string;
-  /** The other shifts on screen when a new row got its name: the person may have one there and mean a second. */
+  /** The other shifts on screen when somebody began to type the name: the person may have one there and mean a second. */
   _beside?: string[];
   /** Whose shift it was when somebody began to type another name. */
   _personBefore?: ShiftPerson;

@@ -1,6 +1,6 @@
 // Two people bring the same photographer into the day, and neither has seen the other's shift.
 import { expect, test } from "vitest";
-import { DARYA, startEvening } from "./workday.fixture";
+import { DARYA, KIRILL, startEvening } from "./workday.fixture";
 
 async function openDay() {
   const evening = startEvening();
@@ -63,4 +63,57 @@ test("whoever sees the morning's shift adds one for the evening", async () => {
   await page.addShift(DARYA);
   await page.type(page.state.rows.at(-1)?.id ?? "", "revenue", "7000");
   expect(await outcome()).toEqual({ takings: [3000, 7000], cards: 2, asked: false });
+});
+
+test("a check that comes while the name is being typed has not been seen", async () => {
+  const { server, page, outcome } = await openDay();
+  page.screen.addRow();
+  const id = page.state.rows.at(-1)?.id ?? "";
+  await page.type(id, "employee", "Дарья Сок", ["input"]);
+  server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
+  await page.merge();
+  await page.type(id, "employee", DARYA);
+  await page.type(id, "revenue", "7000");
+  expect(await outcome()).toEqual({ takings: [3000], cards: 1, asked: true });
+});
+
+test.each(["busy", { stuckForMs: 4000 }] as const)(
+  "two shifts of one manager stay two when the first is late: %o",
+  async (mishap) => {
+    const { clock, page, outcome } = await openDay();
+    page.line.mishapOf = ({ body }) => (body.revenue === 5000 ? mishap : undefined);
+    await page.addShift(DARYA, "5000");
+    await clock.pass(1000);
+    page.screen.addRow();
+    const id = page.state.rows.at(-1)?.id ?? "";
+    await page.type(id, "employee", DARYA);
+    await page.type(id, "revenue", "7000");
+    await clock.pass(1000);
+    page.line.heal();
+    await outcome();
+    expect(await outcome()).toEqual({ takings: [7000, 5000], cards: 2, asked: false });
+  },
+);
+
+test.each([
+  ["is named so again by whoever now sees the other", DARYA, [7000, 3000], []],
+  ["gets its name back", KIRILL, [3000], [7000]],
+  ["is deleted", "", [3000], []],
+])("a saved shift renamed to whom a first check has just opened one waits, then %s", async (_, name, hers, his) => {
+  const { clock, server, page, outcome, shiftsOf } = await openDay();
+  await page.addShift(KIRILL, "7000");
+  await outcome();
+  const { id } = page.row(KIRILL);
+  server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
+  await page.type(id, "employee", DARYA);
+  await page.type(id, "location", "Причал");
+  expect(await outcome()).toEqual({ takings: [3000], cards: 2, asked: false });
+  expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 7000 }]);
+  expect(page.row(id)).toMatchObject({ location: "Причал", _saveError: expect.stringContaining(KIRILL) });
+
+  if (name) await page.type(id, "employee", name);
+  else await clock.until(page.screen.deleteRow(id));
+  expect((await outcome()).takings).toEqual(hers);
+  expect((await shiftsOf(KIRILL)).map(({ revenue }) => revenue)).toEqual(his);
+  expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
 });

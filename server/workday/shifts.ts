@@ -55,18 +55,20 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
 
 /**
  * A first check or a colleague may have opened the person's shift meanwhile, and a second one would hold the same money again.
- * `beside` are the shifts that the screen showed when the new one got its name: many a person works a morning and an evening.
+ * `beside` are the shifts that the screen showed when this one got its name: many a person works a morning and an evening.
  */
-function demandNoUnseenShift(day: Day, body: Body): void {
+function demandNoUnseenShift(day: Day, body: Body, known?: Shift): void {
   if (!Array.isArray(body.beside)) return;
   const seen = asTexts(body.beside);
-  const { employee_id, employee_name } = readShiftFields(day.city, body, blankShiftFields());
+  const { employee_id, employee_name } = readShiftFields(day.city, body, known?.fields ?? blankShiftFields());
   if (!employee_name) return;
-  const unseen = shiftsOf(day, { employeeId: employee_id, fullName: employee_name }).find(
-    ({ id, clientKey }) => !seen.includes(id) && !seen.includes(clientKey),
-  );
-  if (!unseen) return;
-  throw conflict(`У сотрудника ${employee_name} уже есть выход в этот день. Сверь данные перед сохранением.`, {
+  const own = shiftsOf(day, { employeeId: employee_id, fullName: employee_name });
+  const unseen = own.find(({ id, clientKey }) => !seen.includes(id) && !seen.includes(clientKey));
+  if (!unseen || (known && own.includes(known))) return;
+  const advice = known
+    ? `Этот выход остался за прежним: ${nameOf(known)}. Если нужен второй, впиши имя ещё раз.`
+    : "Сверь данные перед сохранением.";
+  throw conflict(`У сотрудника ${employee_name} уже есть выход в этот день. ${advice}`, {
     code: "WORK_SHIFT_REVISION_CONFLICT",
     revision: revisionOf(unseen),
     shift_id: unseen.id,
@@ -259,7 +261,7 @@ export const shiftRoutes = [
     guard({ input, chain }, day) {
       const shift = savedRow(day, input);
       if (shift) demandUnchanged(shift, input, chain);
-      else demandNoUnseenShift(day, input);
+      demandNoUnseenShift(day, input, shift);
     },
     apply(call, day): WorkShiftSaveReply {
       const takingsBefore = savedRow(day, call.input)?.fields.revenue ?? 0;

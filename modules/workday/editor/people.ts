@@ -40,10 +40,13 @@ export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: str
   return true;
 }
 
-/** Whoever sees a shift of the person and adds another one means two. */
+/** Whoever sees a shift of the person and gives them another one means two. What comes while the name is typed is not seen. */
 export function noteBeside({ state }: WorkdayContext, row: WorkdayRow): void {
-  if (row.savedId !== null) return;
-  row._beside = state.rows.filter((other) => other !== row).map(({ savedId, id }) => String(savedId ?? id));
+  const keyOf = ({ savedId, id }: WorkdayRow) => String(savedId ?? id);
+  const others = state.rows.filter((other) => other !== row);
+  row._beside = others.map(keyOf);
+  // The earlier one may be saved after this one.
+  for (const other of others) other._beside?.push(keyOf(row));
 }
 
 /** A typed name is no proof that the previous photographer is still meant. */
@@ -101,6 +104,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     // The suggestions may have been emptied, or never have arrived, since the day was opened.
     if (row._identityEditPending === undefined) {
       rememberPerson(row);
+      noteBeside(context, row);
       loadRoster();
     }
     row.employee = control.value;
@@ -115,11 +119,11 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const name = typed.trim();
     if (row._identityEditPending === undefined) {
       rememberPerson(row);
+      noteBeside(context, row);
       row._identityEditPending = typed;
       context.owners.rowCommands.scheduleRowSave(row);
     }
     const mayWrite = steps.captureEditorWrite();
-    noteBeside(context, row);
     await loadRosterWith(name);
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;

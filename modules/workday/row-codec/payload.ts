@@ -62,7 +62,8 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
     route_points: routeOf(row),
     ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
     ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),
-    ...(savedId === null ? { beside: row._beside ?? [] } : { id: savedId }),
+    ...(savedId !== null && { id: savedId }),
+    ...((savedId === null || row._beside) && { beside: row._beside ?? [] }),
     ...(revision !== "" && { expected_revision: revision }),
     ...(row._levelTouched && { level_touched: true }),
   };

@@ -8,6 +8,7 @@ import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../context";
 import { showSaveState } from "../controller/painting";
+import { shownVersion } from "../merge/shown-version";
 import { formatMoney, postTimed } from "../writes";
 import type { SaveQueue } from "./save-queue";
 
@@ -51,7 +52,8 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   function ordinaryQuestion(): DangerOptions {
     return {
       title: `Удалить выход «${name}»?`,
-      detail: `Сбор ${money(parseMoney(row.revenue))}. Действие останется в истории.`,
+      // Not what was typed here and never got there.
+      detail: `Сбор ${money(parseMoney((row._serverConflict ?? row).revenue))}. Действие останется в истории.`,
       okText: "Удалить выход",
     };
   }
@@ -76,8 +78,9 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   /** Nothing when the operator stepped back or the row is no longer the one they meant. */
   async function askAndCancel(question: DangerOptions, asTest: boolean) {
     const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
-    // Of a name that is being typed the server has the former one.
-    const expected_names = [row.employee, row._personBefore?.employee ?? row.employee];
+    // Of a name that is being typed, or was refused, the server has the former one.
+    const former = row._personBefore ?? shownVersion(row) ?? row;
+    const expected_names = [row.employee, former.employee];
     const expected_bonus = row._dirtyMoney?.bonus ? undefined : parseMoney(row.bonus);
     const decision = await host.danger(question);
     if (!decision) return undefined;

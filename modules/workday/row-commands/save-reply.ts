@@ -15,7 +15,7 @@ export type SaveVerdict =
   | { kind: "queued"; clientKey: string }
   /** The server no longer has the shift. */
   | { kind: "gone" }
-  /** `shiftId`: a new row's person already has this shift, which the row did not know of. */
+  /** `shiftId`: the row's person already has this shift, which the row did not know of. */
   | { kind: "conflict"; message: string; revision: ShiftRevision; shiftId: ServerId | null }
   | { kind: "unanswered" | "refused"; message: string };
 
@@ -36,7 +36,7 @@ export function judgeSaveReply(row: Pick<WorkdayRow, "id" | "savedId">, status: 
   const message = data.error || `Ошибка сохранения (${status})`;
   const revision = asServerId(data.revision);
   if (status === 409 && data.code === "WORK_SHIFT_REVISION_CONFLICT" && revision !== null) {
-    return { kind: "conflict", message, revision, shiftId: row.savedId === null ? asServerId(data.shift_id) : null };
+    return { kind: "conflict", message, revision, shiftId: asServerId(data.shift_id) };
   }
   if (isTransientReply(status, data)) return { kind: "unanswered", message };
   if (!isSuccess && row.savedId !== null && SHIFT_NOT_FOUND.test(message)) return { kind: "gone" };

@@ -1,7 +1,7 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
-import type { ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
+import type { ServerId, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
@@ -285,6 +285,14 @@ export function createRowSaver(context: WorkdayContext) {
     throw new Error(CHANGED_MEANWHILE);
   }
 
+  /** This page's own second shift of the person was saved while the first was on its way: both are meant. */
+  function hasLearnt(row: WorkdayRow, shiftId: ServerId): boolean {
+    const other = state.rows.find(({ savedId }) => String(savedId) === String(shiftId));
+    if (!other || !row._beside?.includes(other.id) || row._beside.includes(String(shiftId))) return false;
+    row._beside.push(String(shiftId));
+    return true;
+  }
+
   async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
     const { row } = attempt;
     await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
@@ -327,6 +335,13 @@ export function createRowSaver(context: WorkdayContext) {
     const verdict = judgeSaveReply(row, answer.response.status, answer.data);
     if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
     if (verdict.kind === "conflict") {
+      if (verdict.shiftId !== null && hasLearnt(row, verdict.shiftId)) return "again";
+      if (verdict.shiftId !== null && row.savedId !== null) {
+        // Two saved shifts with their checks do not become one. The other has to be on screen before the name is typed again.
+        noteAnswered();
+        void owners.merge.mergeServerShifts(true);
+        throw new Error(verdict.message);
+      }
       if (verdict.shiftId !== null) joinShift(context, row, verdict.shiftId);
       return meetConflict(attempt, verdict.revision, isCurrent);
     }
