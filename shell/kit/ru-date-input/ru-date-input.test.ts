@@ -118,6 +118,11 @@ test("a date is typed as people write it", async () => {
   expect([native.value, shown()]).toEqual(["1999-01-05", ""]);
 });
 
+test.each(["31.12.2026, 09:30", "31.12.2026 в 9:30", "2026-12-31T09:30"])("%s can be pasted", (data) => {
+  const { slots } = applyEdit("_".repeat(12), { inputType: "insertFromPaste", data, start: 0, end: 0 }) ?? {};
+  expect(maskText(slots ?? "")).toBe("31.12.2026 09:30");
+});
+
 test("an unfinished date that is left in a filter gives way to the one before", async () => {
   const { native, text, heard, shown } = await dateForm('data-date-filter value="2026-07-01"');
   await userEvent.keyboard("{Control>}a{/Control}14.07");
