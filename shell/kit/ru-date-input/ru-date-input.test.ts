@@ -106,6 +106,21 @@ test.each([
   expect(native.value).not.toBe("2026-07-01");
 });
 
+test("half a date that another choice has hidden holds up nothing", async () => {
+  const { form, native, text } = await dateForm('value="2026-07-01"');
+  const sent: string[] = [];
+  form.noValidate = true;
+  form.addEventListener("submit", (event) => {
+    event.preventDefault();
+    sent.push(native.value);
+  });
+  await userEvent.keyboard("{Control>}a{/Control}1407");
+  form.requestSubmit();
+  text.closest("fieldset")?.toggleAttribute("hidden", true);
+  form.requestSubmit();
+  expect(sent).toEqual(["2026-07-01"]);
+});
+
 test("a date of birth before 2000 can be typed", async () => {
   const { native, shown } = await dateForm('min="1900-01-01"');
   await userEvent.keyboard("29021996{Enter}");
