@@ -13,12 +13,7 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-<<<<<<< HEAD
 import { type Author, type City, cardOfPerson } from "../ground/world";
-import { personKey, personNamed } from "../pay/day-people";
-=======
-import { type Author, type City, cardOfPerson, type Employee } from "../ground/world";
->>>>>>> w8
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { levelOn } from "./first-shift";
 import { checkTaken } from "./notices";
