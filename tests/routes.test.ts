@@ -89,6 +89,34 @@ test("Back closes the tiles' editor that was left open", async ({ app }) => {
   await expect(page.locator("#sbStripPop, #sbStrip .is-editing").filter({ visible: true })).toHaveCount(0);
 });
 
+test("a tapped notification of another city or screen asks before it takes a half-typed payout away", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "payroll" });
+  const [form, amount] = [page.locator("#payoutDialog"), page.locator("#payoutDialog [name=amount]")];
+  const question = page.locator("#confirmDialog");
+  const place = () => page.evaluate(() => [Reflect.get(window, "state").summaryCity, location.hash]);
+  let stands = await place();
+  for (const [linkRoute, city] of [
+    ["payroll", "primorsk"],
+    ["team", "primorsk"],
+  ] as const) {
+    const notification = { id: "", kind: "", title: "", body: "", createdAt: "", linkRoute, city };
+    const tap = () => page.evaluate((each) => void Reflect.get(window, "followNotification")(each), notification);
+    await page.locator("[data-payout-emp]").first().click();
+    await amount.fill("555");
+    await tap();
+    await question.getByRole("button", { name: "Отмена" }).click();
+    await expect(amount).toHaveValue("555");
+    expect(await place()).toEqual(stands);
+    await tap();
+    await question.getByRole("button", { name: "Да" }).click();
+    await expect(form).toBeHidden();
+    await expect.poll(place).toEqual([city, `#${linkRoute}`]);
+    stands = await place();
+  }
+});
+
 test("Back and Forward also pass a screen that keeps its filters in the query", async ({ app }) => {
   const page = await app.open("admin", { route: "tasks" });
   await menuEntry(page, "integrity").click();
