@@ -4,7 +4,7 @@ import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import type { Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
 import { canWriteIn } from "../rights";
@@ -47,6 +47,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const save = () => ("status" in change ? mark(interview, change, write).sending : write(interview));
     const outcome = await send(button, save);
     if (before === standing()) reportWrite(host, outcome, "Сохранено");
+    else if (isFailed(outcome)) host.toast(`${interview.name}: ${outcome.message}`, "error");
   }
 
   const markAttendance: Act = async (interview, button) => {
