@@ -117,6 +117,14 @@ test("a tapped notification of another city or screen asks before it takes a hal
   }
 });
 
+test("on a page that has stood open overnight a button leads to the new day's shifts", async ({ app }) => {
+  const page = await app.open("manager", { route: "team" });
+  await page.locator("[data-tmb-today]").first().waitFor({ state: "attached" });
+  await app.setClock("2026-07-17T09:00:00+03:00");
+  await page.locator("[data-tmb-today]").first().dispatchEvent("click");
+  await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
+});
+
 test("Back and Forward also pass a screen that keeps its filters in the query", async ({ app }) => {
   const page = await app.open("admin", { route: "tasks" });
   await menuEntry(page, "integrity").click();
