@@ -74,6 +74,8 @@ export interface DocumentFolder {
   subCount: number;
   size: number;
   pathText?: string;
+  /** The caller has made it, and may rename it and delete it while it is empty, as those can who may change every folder. */
+  isOwn?: boolean;
   _offlineCurrent: FolderBaseline;
 }
 

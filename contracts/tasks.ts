@@ -224,6 +224,8 @@ export interface TaskRecurringRule {
   need_photo: boolean;
   checklist: { text: string }[];
   enabled: boolean;
+  /** Who gets its tasks as things are. Null when that person or the city's leader has left: then it makes none. */
+  holder?: TaskPerson | null;
   _offlineCurrent: unknown;
 }
 

@@ -41,6 +41,14 @@ export interface Modal {
 
 export const DISCARD_QUESTION = "Закрыть без сохранения? Введённые данные будут потеряны.";
 
+/** For a form that stands in its screen, before it shows another record. False when the person would rather keep what is typed. */
+export async function mayDiscard(
+  { confirm }: Pick<Host, "confirm">,
+  form: { isDirty(): boolean; isSending(): boolean },
+): Promise<boolean> {
+  return form.isSending() || !form.isDirty() || confirm(DISCARD_QUESTION);
+}
+
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;
   let opening: { address: string; returnFocus(isDone: boolean): void; endHearing(): void } | undefined;

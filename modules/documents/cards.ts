@@ -137,9 +137,10 @@ export function documentMenuHtml(look: Look, document: DriveDocument): Html {
   ]);
 }
 
-export function folderMenuHtml(look: Look, { id, name }: DriveFolder): Html {
+export function folderMenuHtml(look: Look, folder: DriveFolder): Html {
+  const { id, name } = folder;
   const offered = (action: FolderAction, label: string, iconName: string, isDanger = false): Item | false =>
-    look.offers.folder(action) && { label, icon: iconName, isDanger, marks: { "data-docs-folder-do": action } };
+    look.offers.folder(action, folder) && { label, icon: iconName, isDanger, marks: { "data-docs-folder-do": action } };
   return menuHtml(`Действия с папкой ${name}`, [
     { label: "Открыть", icon: "folder-open", marks: { "data-docs-go": id } },
     offered("keep", "Сохранить полную папку оффлайн", "cloud-download"),

@@ -2,6 +2,7 @@
 import { bindActions } from "../../lib/screen/actions";
 import type { DriveRights } from "./access";
 import type { DocumentAction, Drive, DriveAction, FolderAction, Part } from "./context";
+import type { DriveFolder } from "./record";
 
 type Right = keyof DriveRights | "read";
 
@@ -27,7 +28,7 @@ const DRIVE_RIGHTS: Readonly<Record<DriveAction, Right>> = {
 
 export interface Offers {
   document(action: DocumentAction): boolean;
-  folder(action: FolderAction): boolean;
+  folder(action: FolderAction, folder: DriveFolder): boolean;
   drive(action: DriveAction): boolean;
 }
 
@@ -43,7 +44,10 @@ export function createOffers(drive: Drive, parts: readonly Part[]) {
 
   const offers: Offers = {
     document: (action) => action in onDocument && may(DOCUMENT_RIGHTS[action]),
-    folder: (action) => action in onFolder && may(FOLDER_RIGHTS[action]),
+    folder(action, { isOwn }) {
+      const right = FOLDER_RIGHTS[action];
+      return action in onFolder && may(isOwn && right === "folders" ? "write" : right);
+    },
     drive: (action) => action in onDrive && may(DRIVE_RIGHTS[action]),
   };
 

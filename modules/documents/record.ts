@@ -62,6 +62,7 @@ export function parseFolder(row: Record<string, unknown>): DriveFolder {
     subCount: asNumber(row.subCount),
     size: asNumber(row.size),
     pathText: asText(row.pathText),
+    isOwn: row.isOwn === true,
     _offlineCurrent: row._offlineCurrent,
   };
 }

@@ -180,6 +180,22 @@ test("«Внести чек», pressed before the shifts have come, opens its fo
   expect(toasts).toEqual([]);
 });
 
+test("a sum that was left in the check's form does not become the next city's", async () => {
+  const { selectCity } = await mountScreen("today", "owner");
+  const amount = () => find<HTMLInputElement>("#workdayManualCheckAmount").value;
+  const reopen = () => pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  await reopen();
+  await type("#workdayManualCheckAmount", "5000");
+  await press("#workdayManualCheckClose");
+  await reopen();
+  expect(amount()).toBe("5000");
+  await press("#workdayManualCheckClose");
+  await selectCity("aksai");
+  await expect.poll(() => textOf("#betaChecks")).toContain("₸");
+  await reopen();
+  expect([amount(), textOf("#workdayManualCheckUnit")]).toEqual(["", "₸"]);
+});
+
 test("a check whose reply was lost counts once, also when others have got through before its repeat", async () => {
   const { server } = await mountScreen("today", "manager");
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);

@@ -100,7 +100,7 @@ test("a search finds what lies deep, and nobody finds another city's files", asy
 test("each role may do what its screen offers, and no more", async () => {
   const { as } = open();
   const { id } = (await as("manager").upload({ city: HOME })).body;
-  const folder = await as("manager").folder("Пустая", { city: HOME });
+  const folder = await as("admin").folder("Пустая", { city: HOME });
   const requests: [method: string, path: string, body: object][] = [
     ["POST", `/api/documents/${id}/expiry`, { date: "2026-12-01" }],
     ["POST", `/api/document-folders/${folder.id}`, { name: "Полная" }],

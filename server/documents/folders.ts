@@ -1,16 +1,31 @@
 import type { FolderReply, FoldersTreeReply } from "../../contracts/documents";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
-import { isAdministrator, isApprover, isManagement, type Right } from "../ground/rights";
+import { demand, isAdministrator, isApprover, isManagement } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { folderArchive, folderManifest } from "./archives";
 import { creation, folderEntity, folderTrail, removeFolder } from "./changes";
 import { inScope, namedScope, type Scope } from "./listing";
 import { readName } from "./notes";
-import { destinationOf, driveOf, type Folder, folderBaseline, folderNamed, foundFolder, newDriveId } from "./records";
+import {
+  destinationOf,
+  driveOf,
+  type Folder,
+  type FoundFolder,
+  folderBaseline,
+  folderNamed,
+  foundFolder,
+  newDriveId,
+} from "./records";
 import { folderRecord, leasesOf } from "./views";
 
-const mayChangeFolders: Right = (account) => isApprover(account) || isAdministrator(account);
+/** Whoever has made a folder also puts its name right, and takes it away again while it is empty. */
+function changeableFolder(call: Call): FoundFolder {
+  const { account } = call;
+  const found = foundFolder(call);
+  demand(isApprover(account) || isAdministrator(account) || found.record.madeBy === account.id);
+  return found;
+}
 
 /** Only an administrator may take a city's file into a common folder, so nobody else is offered one for it. */
 function treeReply(call: Call, scope: Scope): FoldersTreeReply {
@@ -19,7 +34,7 @@ function treeReply(call: Call, scope: Scope): FoldersTreeReply {
   return {
     ok: true,
     folders: folders.map((folder) => ({
-      ...folderRecord(call.world, folder),
+      ...folderRecord(call, folder),
       _offlineMoveDestination: destinationOf(folder.city, folder),
     })),
     offlineMoveRoot: destinationOf(scope.city, undefined),
@@ -32,10 +47,10 @@ function placeOfNew(call: Call): Scope {
   return folder ? { city: folder.city, folder } : namedScope(call);
 }
 
-const reply = ({ world }: Call, folder: Folder): FolderReply => ({
+const reply = (call: Call, folder: Folder): FolderReply => ({
   ok: true,
   id: folder.id,
-  folder: folderRecord(world, folder),
+  folder: folderRecord(call, folder),
 });
 
 export const folderRoutes = [
@@ -53,15 +68,16 @@ export const folderRoutes = [
       },
     },
     apply(call, { city, folder }) {
-      const made: Folder = { id: newDriveId(), name: readName(call.input.name), parentId: folder?.id ?? "", city };
+      const place = { parentId: folder?.id ?? "", city };
+      const made: Folder = { id: newDriveId(), name: readName(call.input.name), ...place, madeBy: call.account.id };
       driveOf(call.world).folders.push(made);
       folderTrail.created(call, made, { action: "document.folder.create" });
       return reply(call, made);
     },
   }),
   write("POST /api/document-folders/:id", {
-    who: mayChangeFolders,
-    find: foundFolder,
+    who: isManagement,
+    find: changeableFolder,
     offline: { ...folderEntity, name: "document.folder.rename" },
     apply(call, { record }) {
       const name = readName(call.input.name);
@@ -70,8 +86,8 @@ export const folderRoutes = [
     },
   }),
   write("POST /api/document-folders/:id/delete", {
-    who: mayChangeFolders,
-    find: foundFolder,
+    who: isManagement,
+    find: changeableFolder,
     offline: { ...folderEntity, name: "document.folder.delete" },
     apply(call, { record }) {
       removeFolder(call, record);

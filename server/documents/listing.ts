@@ -178,7 +178,7 @@ function pageOf(call: Call, scope: Scope, isLevel: boolean) {
       ...documentRecord(each),
       ownerName: ownerNameOf(world, each.employeeId),
     })),
-    folders: folderPage.items.map((each) => folderRecord(world, each)),
+    folders: folderPage.items.map((each) => folderRecord(call, each)),
     counts: () => ({
       ...countsOf(folder ? documents.filter(({ folderId }) => folderId === level) : documents, world.now()),
       offlineCurrent: destinationOf(scope.city, folder),
@@ -197,7 +197,7 @@ export function levelReply(call: Call, scope: Scope): DocumentsLevelReply | Docu
   if (page.isIdsOnly) return idsReply(page);
   const { shared, documents, folders, counts } = page;
   const breadcrumb = pathOf(call.world, scope.folder).map(({ id, name }) => ({ id, name }));
-  const folder = scope.folder ? folderRecord(call.world, scope.folder) : null;
+  const folder = scope.folder ? folderRecord(call, scope.folder) : null;
   return { ...shared, ...counts(), documents, folders, breadcrumb, folder };
 }
 

@@ -19,6 +19,8 @@ export interface Folder {
   parentId: string;
   /** Null is common to all cities. Everything inside has the same. */
   city: City | null;
+  /** The account that has made it. */
+  madeBy?: number;
 }
 
 export interface StoredDocument extends StoredFile {

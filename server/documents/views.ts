@@ -60,7 +60,7 @@ export function documentRecord(record: StoredDocument): DocumentRecord {
   };
 }
 
-export function folderRecord(world: World, record: Folder): DocumentFolder {
+export function folderRecord({ world, account }: Call, record: Folder): DocumentFolder {
   const { documents, folders } = driveOf(world);
   const inside = documents.filter(({ folderId }) => folderId === record.id);
   const { id, name, parentId, city } = record;
@@ -72,6 +72,7 @@ export function folderRecord(world: World, record: Folder): DocumentFolder {
     docCount: inside.length,
     subCount: folders.filter((folder) => folder.parentId === id).length,
     size: sumOf(inside, ({ content }) => content.length),
+    ...(record.madeBy === account.id && { isOwn: true }),
     _offlineCurrent: folderBaseline({ record }),
   };
 }

@@ -104,6 +104,8 @@ export const routes = [
     ...editing,
     apply(call) {
       const step = stepById(call.world, call.input.id);
+      const present = { step: step.step };
+      demandUnmoved(call.input, present, {}, present, stepTrail.lastChange(call, step.id));
       removeWhere(templateOf(call.world), (known) => known === step);
       removeWhere(progressOf(call.world), ({ stepId }) => stepId === step.id);
       stepTrail.removed(call, step, { action: "onboarding_step.delete" });

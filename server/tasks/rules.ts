@@ -47,6 +47,7 @@ function ruleRow(world: World, rule: Rule): TaskRecurringRule {
     city: rule.city.code,
     checklist: rule.checklist.map(({ text }) => ({ text })),
     enabled: rule.enabled,
+    holder: personOf(world, holderOf(rule)),
     _offlineCurrent: baselineOf(rule),
   };
 }
@@ -57,7 +58,7 @@ function isDue({ schedule_kind, schedule_days }: Rule, date: string): boolean {
   return schedule_days.includes(Number(date.slice(8))) || (isLast && schedule_days.includes(LAST_OF_MONTH));
 }
 
-/** Nobody, where the person or the leader has left the city. */
+/** Nobody, where the person or the leader has left the city: then the rule rests until there is somebody again. */
 function holderOf({ assignee_mode, employeeId, city }: Rule): string {
   const holder =
     assignee_mode === "employee" ? crewIn(city).find((target) => target.employeeId === employeeId) : leaderIn(city);
@@ -69,14 +70,16 @@ function runRule(world: World, rule: Rule): void {
   const { date: today } = presentIn(rule.city);
   for (; rule.nextDate <= today; rule.nextDate = addDaysIso(rule.nextDate, 1)) {
     const date = rule.nextDate;
-    if (!rule.enabled || rule.city.isArchived || date <= rule.madeFor || !isDue(rule, date)) continue;
+    const employeeId = holderOf(rule);
+    const rests = !rule.enabled || !employeeId || rule.city.isArchived;
+    if (rests || date <= rule.madeFor || !isDue(rule, date)) continue;
     const { id: ruleId, city, author, due_time, title, descr, priority, need_photo, checklist } = rule;
     rule.madeFor = date;
     const what = { title, descr, priority, need_photo, checklist };
     addTask(systemAuthor(world), {
       ...what,
       city,
-      employeeId: holderOf(rule),
+      employeeId,
       author,
       ruleId,
       due_date: date,

@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import type { TaskListReply, TaskRecord, TaskReply, TaskRuleReply, TaskStatus } from "../../contracts/tasks";
+import type {
+  TaskListReply,
+  TaskRecord,
+  TaskReply,
+  TaskRuleReply,
+  TaskRulesReply,
+  TaskStatus,
+} from "../../contracts/tasks";
 import { noticesFor } from "../ground/notifications";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../in-process";
 import { tasksOf } from "./records";
@@ -202,7 +209,7 @@ test("a reminder goes out once an hour", async () => {
 });
 
 test("a task is late by its own city's clock: after its time, or after the whole day", async () => {
-  const { server, stored, shown } = await startWithTask();
+  const { server, stored, shown, act, photographer, manager } = await startWithTask();
   const lateAt = async (moment: string, due_time: string) => {
     stored.due_time = due_time;
     server.switches.setClock(moment);
@@ -211,7 +218,12 @@ test("a task is late by its own city's clock: after its time, or after the whole
   expect(await lateAt(`${TEST_DATE}T19:00:00+03:00`, "18:59")).toBe(true);
   expect(await lateAt(`${TEST_DATE}T19:00:00+03:00`, "19:00")).toBe(false);
   expect(await lateAt(`${TEST_DATE}T23:59:00+03:00`, "")).toBe(false);
-  expect(await lateAt("2026-07-17T00:01:00+03:00", "")).toBe(true);
+  await act(photographer, "take");
+  await act(photographer, "submit");
+  // Its review may take as long as it likes; only what comes back is late.
+  expect(await lateAt("2026-07-17T00:01:00+03:00", "")).toBe(false);
+  await act(manager, "return", { comment: "Слишком темно" });
+  expect((await shown())?.overdue).toBe(true);
 });
 
 const WEEKLY = { schedule_kind: "weekly", assignee_mode: "employee", assignee_employee_id: ANNA };
@@ -238,23 +250,30 @@ test.each([
   expect((await made())[0]?.assignee?.id).toBe(schedule.assignee_mode === "employee" ? ANNA : TIMUR);
 });
 
-test("a rule gives no task to somebody who has left, and makes none in an archived city", async () => {
+test("a rule whose person has left makes no tasks and says so, and goes on once they are back", async () => {
   const { server, manager } = await startWithTask();
   const body = { title: "Размен", ...WEEKLY, schedule_days: [1, 2, 3, 4, 5, 6, 7] };
   const { rule } = (await manager.post<TaskRuleReply>("/api/tasks/recurring", body)).body;
   const city = server.world.cities.find(({ code }) => code === rule.city);
   const anna = city?.employees.find(({ id }) => id === ANNA);
-  const changes = [
-    [anna, { status: "fired" }],
-    [city, { isArchived: true }],
-  ] as const;
-  for (const [day, [changed, fields]] of changes.entries()) {
+  const made = () => tasksOf(server.world).filter(({ ruleId }) => ruleId === rule.id);
+  const seen: unknown[] = [];
+  for (const [day, [changed, fields]] of [
+    [anna, { status: "fired" }] as const,
+    [anna, { status: "active" }] as const,
+    [city, { isArchived: true }] as const,
+  ].entries()) {
     Object.assign(changed ?? {}, fields);
     server.switches.setClock(TEST_NOW + (day + 1) * 24 * HOUR);
-    await server.api("owner").get("/api/tasks");
+    const { rules } = (await server.api("owner").get<TaskRulesReply>("/api/tasks/recurring")).body;
+    seen.push([made().length, rules.find(({ id }) => id === rule.id)?.holder?.id]);
   }
-  const made = tasksOf(server.world).filter(({ ruleId }) => ruleId === rule.id);
-  expect(made.map(({ employeeId }) => employeeId)).toEqual([ANNA, ""]);
+  expect(seen).toEqual([
+    [1, undefined],
+    [2, ANNA],
+    [2, undefined],
+  ]);
+  expect(made().every(({ employeeId }) => employeeId === ANNA)).toBe(true);
 });
 
 test("the seeded world shows every status, and two reads of it are equal", async () => {

@@ -11,6 +11,7 @@ import { state } from "../state";
 import { showToast } from "../toast/toast";
 import { createLiveRefresh } from "./create-live-refresh";
 import { liveRefresh } from "./live-refresh";
+import { keepSignInChecked } from "./start";
 
 vi.mock("../city-shell/city-list", () => ({ refreshCities: vi.fn() }));
 vi.mock("../directory/roster", () => ({ invalidateEmployeeRoster: vi.fn() }));
@@ -300,4 +301,13 @@ describe("a wake", () => {
     await vi.advanceTimersByTimeAsync(1200);
     expect(cursorReads()).toBe(2);
   });
+});
+
+test("a page that stays in front has its sign-in checked every hour", async () => {
+  const { askProfile } = setUp(OF_CITY);
+  state.authenticatedProfileAt = Date.now();
+  keepSignInChecked();
+  await vi.advanceTimersByTimeAsync(25 * 3_600_000);
+  expect(askProfile.mock.calls.length).toBeGreaterThanOrEqual(23);
+  expect(Date.now() - state.authenticatedProfileAt).toBeLessThan(2 * 3_600_000);
 });

@@ -5,13 +5,15 @@ import { SAVED_ACCESS_FORGOTTEN } from "../network/session-guard";
 import { state } from "../state";
 import { checkAccess } from "./access-check";
 import { createLiveRefresh } from "./create-live-refresh";
-import { liveRefresh } from "./live-refresh";
+import { handsRestFor, liveRefresh } from "./live-refresh";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
 const UNANSWERED_PAUSE_MS = 15_000;
 const CHECK_HOLDS_MS = 3_600_000;
+const CHECK_LOOK_MS = 300_000;
+const HANDS_REST_MS = 10_000;
 const DENIALS_PAUSE_MS = 1000;
 
 /** Lies dormant until `startLiveSync`. */
@@ -91,6 +93,8 @@ export function keepSignInChecked(): void {
   }
   document.addEventListener("visibilitychange", check);
   for (const back of ["pageshow", "online"]) addEventListener(back, check);
+  // A tab that stays in front for days hears none of these. Other rights begin a new page, and not under somebody's hands.
+  setInterval(() => handsRestFor(HANDS_REST_MS) && check(), CHECK_LOOK_MS);
 
   addEventListener(SAVED_ACCESS_FORGOTTEN, () => {
     isForgotten = true;
@@ -117,4 +121,7 @@ export function confirmSavedStart(): void {
   }
 }
 
-expose({ resumeLiveSync: () => wake("return") });
+expose({
+  resumeLiveSync: () => wake("return"),
+  confirmSignIn: async () => (await checkAccess()) === "confirmed",
+});

@@ -12,7 +12,7 @@ import { globals } from "../../lib/globals";
 import { grantsOf } from "../../server/access/grants";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
-import { type SharedForms, testSharedForms } from "./colleague";
+import { type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
 import { agree, choose, press, pressTab, ready, tap } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
@@ -345,3 +345,24 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+const STEPS = "/api/onboarding/template";
+
+testSharedDeletions({
+  "a step of everybody's checklist": {
+    async open(server) {
+      const mounted = await openOnboarding(server);
+      await tap("[data-onb-template]");
+      return mounted;
+    },
+    ask: () => tap(`[data-tpl-id="${STEP}"] [data-tpl-action=delete]`),
+    change: (server) => colleague(server).send("PATCH", `${STEPS}/${STEP}`, { step: "Выдать ключи" }),
+    agree,
+    said: /Другой руководитель уже изменил/,
+    async held(server) {
+      const { body } = await colleague(server).get<{ steps: { id: string; step: string }[] }>(STEPS);
+      return body.steps.find(({ id }) => id === STEP)?.step;
+    },
+    theirs: "Выдать ключи",
+  },
+});

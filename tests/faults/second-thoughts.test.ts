@@ -26,7 +26,7 @@ const BRINGS_FIELDS =
 /** It would take away what the next forms need. */
 const ENDS = /^(Архив|Забрать|Завершить|Закрыть|Отклонить|Отозвать|Убрать|Удалить)/;
 const UNTYPED =
-  "[type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=password], [type=search], [inputmode=search], [type=date], [type=month], [type=time], .rudate-edit";
+  "[type=checkbox], [type=radio], [type=file], [type=range], [type=color], [type=password], [type=search], [inputmode=search], [data-rudate], [type=month], [type=time], .rudate-edit";
 const TYPED = `:is(input:not(${UNTYPED}), textarea):enabled:not([readonly])`;
 
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });

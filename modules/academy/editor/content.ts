@@ -46,7 +46,7 @@ const DELETED = { module: "Модуль удалён", lesson: "Урок уда�
 function deleteQuestion(kind: ContentKind, title: string): string {
   if (kind === "module") return `Удалить модуль «${title}» со всеми уроками и тестами?`;
   if (kind === "test") return `Удалить тест «${title}» со всеми вопросами?`;
-  return kind === "lesson" ? `Удалить урок «${title}»?` : "Удалить вопрос?";
+  return kind === "lesson" ? `Удалить урок «${title}»?` : `Удалить вопрос? «${title}».`;
 }
 
 interface ContentEditor extends AdminPane {

@@ -1,11 +1,12 @@
 // The pane «Прогресс команды»: the photographers of the current city, each as their own academy tells it.
 import type { AcademyOverview, AcademyTeamReport } from "../../../contracts/academy";
-import type { Host } from "../../../contracts/host";
+import type { Host, HostCity } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { isRendered } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { addDaysIso } from "../../../lib/domain/dates";
 import { accepted, exchange, withQuery } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
@@ -20,6 +21,8 @@ import "./team.css";
 
 const MOST_PEOPLE = 80;
 const AT_ONCE = 4;
+/** Whoever has studied since is on the way, however much is left. */
+const STUCK_AFTER_DAYS = 7;
 /** One read for each photographer. */
 const LIMIT_MS = 60_000;
 
@@ -32,6 +35,8 @@ interface ProgressRow {
   testsPassed: number;
   pct: number;
   certs: number;
+  /** The last day of study; unknown where the server tells it of nobody by that id or name. */
+  lastActivity?: string;
 }
 
 interface Progress {
@@ -41,7 +46,10 @@ interface Progress {
   hasPeople: boolean;
 }
 
-function progressOf(id: string, name: string, { profile, modules, certificates }: AcademyOverview): ProgressRow {
+function progressOf(
+  { id, name, lastActivity }: Pick<ProgressRow, "id" | "name" | "lastActivity">,
+  { profile, modules, certificates }: AcademyOverview,
+): ProgressRow {
   const sum = (count: (module: (typeof modules)[number]) => number) =>
     modules.reduce((total, module) => total + count(module), 0);
   const testsTotal = sum(({ tests }) => tests);
@@ -55,15 +63,20 @@ function progressOf(id: string, name: string, { profile, modules, certificates }
     testsPassed,
     pct: testsTotal ? Math.round((testsPassed / testsTotal) * 100) : 0,
     certs: certificates?.length ?? 0,
+    lastActivity,
   };
 }
 
 type Standing = readonly [label: string, tone: Tone];
 
-function standingOf({ testsPassed, pct }: Pick<ProgressRow, "testsPassed" | "pct">): Standing {
+export function standingOf(
+  { testsPassed, pct, lastActivity = "" }: Pick<ProgressRow, "testsPassed" | "pct" | "lastActivity">,
+  today: string,
+): Standing {
   if (!testsPassed) return ["не начал", "muted"];
   if (pct >= 100) return ["готов", "good"];
-  return pct < 60 ? ["застрял", "warn"] : ["в процессе", "info"];
+  const isStuck = pct < 60 && lastActivity < addDaysIso(today, -STUCK_AFTER_DAYS);
+  return isStuck ? ["застрял", "warn"] : ["в процессе", "info"];
 }
 
 /** Equal ones stay in the order of the city's list. */
@@ -71,9 +84,9 @@ export function ranked(rows: readonly ProgressRow[]): ProgressRow[] {
   return rows.toSorted((one, other) => other.pct - one.pct || other.points - one.points);
 }
 
-function rowHtml(row: ProgressRow): Html {
+function rowHtml(row: ProgressRow, today: string): Html {
   const { id, name, rankTitle, testsPassed, testsTotal, pct, certs } = row;
-  const [label, tone] = standingOf(row);
+  const [label, tone] = standingOf(row, today);
   return boardRowHtml({
     key: id,
     title: typed(name),
@@ -86,11 +99,12 @@ function rowHtml(row: ProgressRow): Html {
   });
 }
 
-function progressHtml({ rows, isPartial, hasPeople }: Progress, city: string): Html {
+function progressHtml({ rows, isPartial, hasPeople }: Progress, city: HostCity): Html {
+  const today = city.today();
   if (!hasPeople) return emptyHtml({ icon: "users", title: "В городе нет фотографов." });
   if (!rows.length) return emptyHtml({ icon: "users", title: "Нет данных о прогрессе." });
-  const count = (label: string) => rows.filter((row) => standingOf(row)[0] === label).length;
-  return html`<h3 class="title" data-i18n-skip>${city}</h3>
+  const count = (label: string) => rows.filter((row) => standingOf(row, today)[0] === label).length;
+  return html`<h3 class="title" data-i18n-skip>${city.title()}</h3>
     ${isPartial && noticeHtml({ text: "Показаны не все: часть данных не пришла", icon: "cloud-off", tone: "warn" })}
     ${stripHtml([
       { caption: "фотографов", icon: "users", figure: rows.length },
@@ -98,7 +112,7 @@ function progressHtml({ rows, isPartial, hasPeople }: Progress, city: string): H
       { caption: "застряли", icon: "hourglass", tone: "warn", figure: count("застрял") },
       { caption: "не начали", icon: "circle-dashed", figure: count("не начал") },
     ])}
-    ${boardHtml({ label: "Прогресс команды", columns: "minmax(6rem, 14rem) 3rem 6.5rem", rows: ranked(rows).map(rowHtml) })}`;
+    ${boardHtml({ label: "Прогресс команды", columns: "minmax(6rem, 14rem) 3rem 6.5rem", rows: ranked(rows).map((row) => rowHtml(row, today)) })}`;
 }
 
 /** Of each in the order of the list, a few at a time. Nothing for one that did not come. */
@@ -141,7 +155,9 @@ export const createTeamProgress: PaneFactory = (host: Host, box) => {
     const rows = await readEach(people, async ({ id, full_name }) => {
       signal.throwIfAborted();
       const overview = await get(withQuery("/api/academy/overview", { as: asText(id) }), signal, "Ошибка");
-      return progressOf(asText(id), asText(full_name), overview as unknown as AcademyOverview);
+      const person = { id: asText(id), name: asText(full_name) };
+      const known = own.find(({ employeeId, name }) => (employeeId ? employeeId === person.id : name === person.name));
+      return progressOf({ ...person, lastActivity: known?.lastActivity }, overview as unknown as AcademyOverview);
     });
     const progress = { rows: rows.filter((row) => row !== undefined), hasPeople: people.length > 0, isPartial: false };
     progress.isPartial = progress.rows.length < people.length;
@@ -155,7 +171,7 @@ export const createTeamProgress: PaneFactory = (host: Host, box) => {
     url: () => TEAM,
     complete: async (reply, signal) => ({ ok: true, progress: await readProgress(reply, signal) }),
     parse: ({ progress }) => progress as Progress,
-    paint: (data) => patch(list, data ? progressHtml(data, host.city.title()) : html``),
+    paint: (data) => patch(list, data ? progressHtml(data, host.city) : html``),
     notice: () => notice,
     failure: "Не удалось обновить прогресс команды",
     skeletonLines: 4,

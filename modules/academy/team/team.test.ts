@@ -7,7 +7,7 @@ import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
 import { lastActivityText } from "./everyone";
-import { ranked } from "./progress";
+import { ranked, standingOf } from "./progress";
 
 const row = (name: string) => page.getByRole("group").filter({ hasText: name });
 
@@ -21,6 +21,18 @@ test.each([
 ])("who studied last on «%s» is shown as «%s»", (date, text) => {
   expect(lastActivityText(date, new Date("2026-07-16T15:00:00").getTime())).toBe(text);
 });
+
+test.each([
+  [1, 20, "2026-07-10", "в процессе"],
+  [1, 20, "2026-07-08", "застрял"],
+  [4, 80, "2026-07-08", "в процессе"],
+  [0, 0, "", "не начал"],
+])(
+  "whoever has passed %i tests (%i%%) and last studied on «%s» is shown as «%s»",
+  (testsPassed, pct, lastActivity, label) => {
+    expect(standingOf({ testsPassed, pct, lastActivity }, "2026-07-16")[0]).toBe(label);
+  },
+);
 
 test("equal shares are ordered by points, and then by the city's list", () => {
   const person = (id: string, pct: number, points: number) => ({

@@ -8,7 +8,7 @@ import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/
 import { isFailed } from "../../../lib/screen/outcome";
 import { CHAT_API } from "../service/requests";
 import type { ChatView } from "../view/context";
-import { foundPeopleHtml, personHtml } from "./people";
+import { beginWriting, foundPeopleHtml, personHtml } from "./people";
 
 const OPERATION = "chat.room.create";
 
@@ -50,7 +50,9 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
     const roomId = room?.id ?? (write.state === "confirmed" ? write.id : "");
     if (key === awaited) {
       view.dialog.close();
-      await view.open(roomId);
+      const opening = view.open(roomId);
+      beginWriting(view);
+      await opening;
     } else {
       // Whoever went on working is not taken away from it.
       view.notice("Группа создана", false, { label: "Открыть", run: () => view.open(roomId) });

@@ -37,6 +37,11 @@ export async function openDirect(view: ChatView, peerId: string): Promise<boolea
   return request === newestRequest && view.stay() === stay && view.open(room.id);
 }
 
+/** Whoever has just chosen to whom they write goes on typing. */
+export function beginWriting(view: ChatView): void {
+  view.place("composer").querySelector("textarea")?.focus();
+}
+
 function roleHtml({ role, cityTitle }: ChatActor): Html | false {
   if (!role) return false;
   return html`<span class="note"><span>${ROLE_LABELS[role]}</span>${cityTitle && html` · <span>${cityTitle}</span>`}</span>`;

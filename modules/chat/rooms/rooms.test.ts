@@ -113,6 +113,8 @@ test("a new group opens once the server has confirmed it, and markup in its titl
   held.off();
   await vi.waitFor(() => expect(heading()).toBe("<b>Парк</b>"));
   expect(find<HTMLDialogElement>(".tq-dialog").open).toBe(false);
+  await userEvent.keyboard("Привет");
+  expect(find<HTMLTextAreaElement>("[data-chat-place=composer] textarea").value).toBe("Привет");
   const { items } = (await server.api("manager").get<ChatRoomsReply>(`${API}/rooms`)).body;
   expect(items.filter(({ title }) => title === "<b>Парк</b>")).toHaveLength(1);
 });

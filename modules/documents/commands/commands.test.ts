@@ -282,6 +282,40 @@ test("selected files move together and are selected no longer", async () => {
   expect(places.map(({ pathText }) => pathText)).toEqual(["Разрешения", "Разрешения"]);
 });
 
+test("a manager's new folder takes her own files, and she alone of her equals renames it and deletes it once it is empty", async () => {
+  const device = await mountScreen("documents", "manager");
+  at('[data-docs-drive="newFolder"]').click();
+  await fill("#docsMetadataName input", "Лтео");
+  submit("#docsMetadataDialog");
+  await expect.poll(() => cardNamed("Лтео", "[data-folder-id]")).toBeDefined();
+  await rename("Лтео", "Лето");
+  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeDefined();
+
+  async function moveTo(place: string): Promise<void> {
+    act("Схема точек", "move");
+    await expect.poll(() => cardNamed(place, ".docs-destination")).toBeDefined();
+    cardNamed(place, ".docs-destination")?.click();
+    submit("#docsMoveDialog");
+    await expect.poll(() => isOpen("#docsMoveDialog")).toBe(false);
+  }
+  await moveTo("Лето");
+  expect((await stored(device, "Схема точек")).map(({ pathText }) => pathText)).toEqual(["Лето"]);
+  const id = cardNamed("Лето", "[data-folder-id]")?.dataset.folderId;
+  const remove = (login: string) => device.server.api(login).post(`/api/document-folders/${id}/delete`, {});
+  expect([(await remove("regional")).status, (await remove("manager")).status]).toEqual([403, 422]);
+
+  cardNamed("Лето", "[data-folder-id]")?.querySelector<HTMLElement>("[data-docs-go]")?.click();
+  await expect.poll(() => cardNamed("Схема точек")).toBeDefined();
+  await moveTo("В корень диска");
+  at('[data-docs-go=""]').click();
+  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeDefined();
+  act("Лето", "remove");
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+  at("#confirmOkBtn").click();
+  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeUndefined();
+  expect(() => act("Разрешения", "remove")).toThrow();
+});
+
 test("only an empty folder can be deleted, and a file goes after a question", async () => {
   const device = await mountScreen("documents", "owner");
   await userEvent.selectOptions(at("#docsFilterCity"), HOME);

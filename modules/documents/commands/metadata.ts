@@ -7,6 +7,7 @@ import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { report } from "../../../lib/screen/outcome";
 import { changeIn } from "../../../lib/screen/theirs";
+import { cityOfNew } from "../access";
 import type { Drive, Part } from "../context";
 import type { Listing } from "../listing";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
@@ -29,6 +30,8 @@ interface Question {
 }
 
 const SAVED = "Сохранено";
+const ALL_SEE = "Файлы в ней увидят все города.";
+const ALL_SEE_AT_ROOT = "Файлы в ней увидят все города. Для папки одного города сначала выбери его над списком.";
 
 export function createMetadata(drive: Drive, road: Road): Part {
   const { host } = drive;
@@ -112,21 +115,18 @@ export function createMetadata(drive: Drive, road: Road): Part {
     onDrive: {
       newFolder() {
         const { folder } = drive.view;
-        const scope = drive.listing()?.scope ?? "common";
-        const offline = drive.creationOf("document.folder.create", `folders:${scope}:${folder || "root"}`);
-        const city = scope === "common" ? "" : scope;
+        const place = (folder ? drive.listing()?.scope : cityOfNew(host, drive.view)) || "common";
+        const offline = drive.creationOf("document.folder.create", `folders:${place}:${folder || "root"}`);
+        const city = place === "common" ? "" : place;
         open({
           title: "Новая папка",
           isNew: true,
           value: "",
-          hint:
-            folder || city
-              ? ""
-              : "Файлы в ней увидят все города. Для папки одного города сначала выбери его над списком.",
+          hint: city ? "" : folder ? ALL_SEE : ALL_SEE_AT_ROOT,
           changeTo: (name) => ({
             path: "/api/document-folders",
             body: { name, parentId: folder, city },
-            offline,
+            offline: { ...offline, city: place },
             title: name,
             failure: "Не удалось создать папку",
           }),

@@ -9,6 +9,7 @@ import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
 import { report } from "../../../lib/screen/outcome";
 import { changeIn } from "../../../lib/screen/theirs";
+import { cityOfNew } from "../access";
 import type { Drive, Part } from "../context";
 import { cityOfBaseline } from "../record";
 import { createReceipt } from "./receipt";
@@ -200,18 +201,12 @@ export function createNotes(drive: Drive, road: Road): Part {
     dialog.refuse(message, { subject, isUnseen, ...changeIn(asRecord(entry.conflict)) });
   }
 
-  /** A new one at the root belongs to the city that is shown; only an administrator's is common under all cities. */
-  function cityOfNew(): string {
-    const { folder, city } = drive.view;
-    if (folder || city) return folder ? "" : city;
-    return host.state.profile?.is_admin ? "" : host.city.code();
-  }
-
   return {
     onDrive: {
       newNote() {
         const { folder } = drive.view;
-        if (dialog.open({ id: "", city: cityOfNew(), folder, _offlineCurrent: null })) name.focus();
+        const city = folder ? "" : cityOfNew(host, drive.view);
+        if (dialog.open({ id: "", city, folder, _offlineCurrent: null })) name.focus();
       },
     },
     onDocument: {

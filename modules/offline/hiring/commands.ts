@@ -8,7 +8,7 @@ import { asRecord, asText, isRecord, parseJson } from "../../../lib/parse";
 import { hiringCommandIdentity } from "../outbox/domain-rules";
 import { queueWrite } from "../outbox/enqueue";
 import { accessFence, actingProfile } from "../outbox/fence";
-import { leasedIdentity } from "../outbox/identity-record";
+import { writingIdentity } from "../outbox/identity-record";
 import { queuedEntries } from "../outbox/queue";
 import { actingHiringId, canWriteCity, commandActor } from "../outbox/rights";
 import { flushQueue } from "../outbox/sending";
@@ -97,7 +97,7 @@ export async function enqueueHiringCommand(
     action,
   };
   if (!isHiringCommandQueueable(path, body)) throw new Error(BAD_FIELDS);
-  if (!(await leasedIdentity(fence)) || !isHiringCommandAvailable(card))
+  if (!(await writingIdentity(fence)) || !isHiringCommandAvailable(card))
     throw new Error("Локальный доступ изменился. Черновик сохранён");
   const method = action === "convert" ? "POST" : "PATCH";
   const meta = { kind: "hiring-command", actorRef: fence.actor, entity, entityId: id, method, capability } as const;

@@ -118,6 +118,18 @@ test("a write in a city needs the right to it and an identity of at most 24 hour
   });
 });
 
+test("a page that was open for more than a day asks who is signed in before it refuses a write", async () => {
+  await openDevice();
+  await pwa.rememberActor();
+  vi.setSystemTime(Date.now() + DAY_MS + 1);
+  const confirmSignIn = vi.fn(async () => true);
+  vi.stubGlobal("confirmSignIn", confirmSignIn);
+  expect([(await queueNote("note-0001")).status, confirmSignIn.mock.calls.length]).toEqual(["pending", 1]);
+  vi.setSystemTime(Date.now() + DAY_MS + 1);
+  confirmSignIn.mockResolvedValue(false);
+  await expect(queueNote("note-0002")).rejects.toThrow("Локальный доступ — 24 часа");
+});
+
 test("a shift request is filed under its Monday, one per slot, and its confirmation goes with that week's read", async () => {
   const { far, flush, setOnline } = await openDevice(PHOTOGRAPHER);
   setOnline(false);

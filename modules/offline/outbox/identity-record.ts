@@ -2,6 +2,7 @@ import type { OfflineIdentity } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { warnOnFailure } from "../../../lib/async";
 import { isPrincipal } from "../../../lib/domain/identity";
+import { globals } from "../../../lib/globals";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { openDatabase, transactOutbox } from "./database";
 import { accessFence, actingRef, type Fence, pauseAccess } from "./fence";
@@ -47,6 +48,14 @@ export async function leasedIdentity(fence: Fence): Promise<OfflineIdentity | un
   const row = await snapshotRow<OfflineIdentity>(IDENTITY);
   const isLeased = row?.schema === 1 && row.actorRef === fence.actor && isWithinLease(row.savedAt);
   return isLeased && fence.holds() ? row : undefined;
+}
+
+/** For a write. Its page may have been open for longer than the lease, so the server is asked before anything is refused. */
+export async function writingIdentity(fence: Fence): Promise<OfflineIdentity | undefined> {
+  const row = await leasedIdentity(fence);
+  if (row || !navigator.onLine || !fence.holds() || !(await globals.confirmSignIn?.())) return row;
+  await rememberActor(fence.holds);
+  return leasedIdentity(fence);
 }
 
 export async function reminderLease(scope = reminderScope()): Promise<OfflineIdentity> {

@@ -8,7 +8,7 @@ import { copyWithFiles, slotOf } from "./bodies";
 import { hiringEditPath, withdrawalPath } from "./domain-rules";
 import { queueWrite } from "./enqueue";
 import { accessFence, actingProfile } from "./fence";
-import { leasedIdentity } from "./identity-record";
+import { writingIdentity } from "./identity-record";
 import { isShiftWrite } from "./kinds";
 import { actingHiringId, canWriteScoped } from "./rights";
 import { flushQueue } from "./sending";
@@ -32,7 +32,7 @@ async function enqueueScoped(path: string, fields: object, kind: CityKind): Prom
   if (!fence.holds() || !canWriteScoped(profile, { path, body, meta })) {
     throw new Error("Нет доступа к сохранению в этих городах");
   }
-  const identity = await leasedIdentity(fence);
+  const identity = await writingIdentity(fence);
   if (!fence.holds()) throw new Error("Аккаунт изменился — форма сохранена");
   if (!identity) throw new Error("Для сохранения без связи сначала войдите с интернетом. Локальный доступ — 24 часа");
   if (isShift) {

@@ -109,8 +109,10 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
       if (!refusesInPreview(host)) await send("extend", id, control);
     },
     async deleteGallery(id: string, control: HTMLElement): Promise<void> {
-      if (refusesInPreview(host) || !(await host.confirm("Удалить галерею? Клиент потеряет доступ к фото."))) return;
-      await send("delete", id, control);
+      const gallery = list.find(id);
+      if (refusesInPreview(host) || !gallery) return;
+      const question = `Удалить галерею «${titleOf(gallery)}»? Клиент потеряет доступ к фото.`;
+      if (await host.confirm(question)) await send("delete", id, control);
     },
   };
 }

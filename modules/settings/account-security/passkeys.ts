@@ -124,7 +124,8 @@ export function createPasskeys(host: Host) {
   }
 
   async function remove(id: string): Promise<void> {
-    const question = "Удалить это устройство? Войти по отпечатку с него больше не получится.";
+    const label = passkeys.data?.find((key) => key.credential_id === id)?.label || "Устройство";
+    const question = `Удалить это устройство? ${label}. Войти по отпечатку с него больше не получится.`;
     if (!(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
     const path = `/auth/passkey/${encodeURIComponent(id)}`;
     if (report(host, await removing.send({ method: "DELETE", path }), "Устройство удалено")) await load();

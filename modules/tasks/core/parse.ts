@@ -79,7 +79,6 @@ export const parseEvent = ({ kind, actor_name, comment, created_at }: Record<str
 });
 
 export function parseRule(sent: Record<string, unknown>): TaskRecurringRule {
-  const { id, name } = asRecord(sent.assignee);
   return {
     id: asNumber(sent.id),
     title: asText(sent.title),
@@ -88,12 +87,13 @@ export function parseRule(sent: Record<string, unknown>): TaskRecurringRule {
     schedule_days: (Array.isArray(sent.schedule_days) ? sent.schedule_days : []).map(Number),
     due_time: asText(sent.due_time),
     assignee_mode: sent.assignee_mode === "city_lead" ? "city_lead" : "employee",
-    assignee: id ? { id: asText(id), name: asText(name) } : null,
+    assignee: parsePerson(sent.assignee),
     city: asText(sent.city),
     priority: oneOf(PRIORITIES, sent.priority, "normal"),
     need_photo: Boolean(sent.need_photo),
     checklist: asRecords(sent.checklist).map(({ text }) => ({ text: asText(text) })),
     enabled: Boolean(sent.enabled),
+    holder: sent.holder === undefined ? undefined : parsePerson(sent.holder),
     _offlineCurrent: sent._offlineCurrent,
   };
 }

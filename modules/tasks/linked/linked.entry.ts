@@ -1,21 +1,24 @@
-// A task that was made from a chat message, shown beside the conversation. Nothing in it changes the task.
+// A task that was made from a chat message, shown beside the conversation. Nothing in it changes the task: whoever has to do it,
+// or gives tasks, goes on from here to the place where it is worked on.
 import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { TaskRecord } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { closest } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
-import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { createModal } from "../../../lib/screen/modal";
 import { assigneeAvatarHtml, dueChipHtml, statusChipHtml } from "../core/look";
 import { parseTask } from "../core/parse";
+import { canManageTasks, isAssignedTo } from "../core/rules";
 import { sourceLinkHtml } from "../core/source-link";
 import "../core/card.css";
 
 const WATCH_MS = 250;
 
-function contentHtml(sent: Record<string, unknown>) {
-  const task = parseTask(sent);
+function contentHtml(task: TaskRecord, isTheirs: boolean) {
   const { title, assignee, descr, checklist } = task;
   const close = { label: "Вернуться в чат", icon: "x", kind: "quiet", marks: { "data-dialog-dismiss": true } } as const;
   return html`<div class="dialog-body">
@@ -28,6 +31,7 @@ function contentHtml(sent: Record<string, unknown>) {
       checklist.length > 0 &&
       html`<ul class="stack">${checklist.map(({ text, done }) => html`<li>${done ? "✓" : "○"} ${typed(text)}</li>`)}</ul>`
     }${sourceLinkHtml(descr)}
+    ${isTheirs && html`<div class="actions">${buttonHtml({ label: "Открыть задачу", kind: "main", marks: { "data-linked-work": true } })}</div>`}
   </div>`;
 }
 
@@ -47,7 +51,9 @@ export default defineEntry({
       });
       present = dialog;
       document.body.append(dialog);
-      paint(dialog, contentHtml(sent));
+      const record = parseTask(sent);
+      const inCabinet = host.state.portalMode;
+      paint(dialog, contentHtml(record, isAssignedTo(host, record) || (!inCabinet && canManageTasks(host))));
 
       const launcher = document.activeElement;
       const modal = createModal(host, dialog, {
@@ -61,6 +67,10 @@ export default defineEntry({
       // The conversation that it belongs to can end without any event.
       const watch = setInterval(() => canContinue() || modal.close(), WATCH_MS);
       dialog.addEventListener("click", (event) => closest(event, ".task-source") && modal.close());
+      dialog.querySelector("[data-linked-work]")?.addEventListener("click", () => {
+        modal.close();
+        void (inCabinet ? globals.openMyTasksDialog(id) : host.reveal("tasks", { kind: "task", id }));
+      });
       modal.open();
       return true;
     }

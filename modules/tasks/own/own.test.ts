@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { OwnTasksReply } from "../../../contracts/tasks";
 import type { RosterEmployee } from "../../../contracts/team";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
@@ -161,4 +162,20 @@ test("photos and a comment that were not handed in yet come back after a reload,
   await press(second.dialog, "#taskSubmitBtn");
   await vi.waitFor(() => expect(second.dialog.open).toBe(false), SOON);
   await vi.waitFor(async () => expect(await stored()).toBe(0), SOON);
+});
+
+test("a task that is opened from its chat leads whoever has to do it to the card where they take it, and nobody else", async () => {
+  const { server } = await openSheet();
+  document.querySelector<HTMLDialogElement>("#myTasksDialog")?.close();
+  const { tasks } = (await server.api("photographer").get<OwnTasksReply>("/api/my/tasks")).body;
+  const task = tasks.find(({ status }) => status === "new") ?? expect.unreachable();
+  const work = () => document.querySelector<HTMLElement>("dialog[open] [data-linked-work]");
+  await globals.openLinkedTask({ ...task, assignee: { id: "103", name: "Марья Ёлкина" } });
+  expect([document.querySelector("dialog[open] .title")?.textContent, work()]).toEqual([task.title, null]);
+  await globals.openLinkedTask(task);
+  work()?.click();
+  await press(await cardOf(task.title), "[data-tsk-act=take]");
+  await expect
+    .poll(() => tasksOf(server.world).find(({ id }) => id === task.id)?.status, { timeout: SOON })
+    .toBe("in_progress");
 });

@@ -81,7 +81,7 @@ export function createRules(workspace: Workspace) {
   });
 
   function rowHtml(rule: TaskRecurringRule): Html {
-    const { id, title, due_time, assignee_mode, assignee, city, enabled } = rule;
+    const { id, title, due_time, assignee_mode, assignee, city, enabled, holder } = rule;
     const isWaiting = waiting.has(String(id));
     const who =
       assignee_mode === "city_lead"
@@ -108,7 +108,7 @@ export function createRules(workspace: Workspace) {
       key: String(id),
       lead: icon(enabled ? "circle-check" : "circle-pause", enabled ? "tone-good" : "tone-muted"),
       title: typed(title),
-      note: html`${scheduleHtml(rule)}${due_time && ` · ${due_time}`} · ${who}${isWaiting && html` · <span>ожидает подтверждения сервера</span>`}`,
+      note: html`${scheduleHtml(rule)}${due_time && ` · ${due_time}`} · ${who}${holder === null && html` · <b>исполнителя нет, задачи не создаются</b>`}${isWaiting && html` · <span>ожидает подтверждения сервера</span>`}`,
       cells: [
         html`<label class="choice"><input class="switch" type="checkbox" role="switch"${marksHtml(toggleMarks)}></label>`,
         mayManage() && [

@@ -3,6 +3,8 @@ import { globals } from "../../../lib/globals";
 import { chooseInto } from "../../../lib/screen/files/intake";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf } from "../../../server/hiring/records";
+import { unitsOf } from "../../../server/inventory/records";
+import { rulesOf } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { agreeTo, at, cardsNamed, click, textOf, type } from "../team.fixture";
 import { cardOfRow } from "./find";
@@ -220,6 +222,20 @@ test("a dismissal needs the network and a yes, and signs the photographer out", 
   expect([at("#employeeDialog[open]"), (await cabinet.get("/api/me")).status]).toEqual([null, 401]);
 });
 
+test("the question before a dismissal names what the person has in hand, and what will stop without them", async () => {
+  const { server } = await mountScreen("team", "manager");
+  const city = cityByCode(server.world, "severogorsk");
+  const [rule] = rulesOf(server.world).filter(({ employeeId }) => employeeId);
+  const [unit] = unitsOf(city);
+  if (!rule || !unit) return expect.unreachable();
+  unit.employeeId = rule.employeeId;
+  await edit(rule.employeeId);
+  await save({ status: "fired" });
+  await expect.poll(() => textOf("#confirmDialog[open]"), LONG).toContain(unit.name);
+  expect(textOf("#confirmDialog")).toContain("Открытые задачи: «Заказать фотобумагу».");
+  expect(textOf("#confirmDialog")).toContain("Регулярные задачи остановятся: «Сверить инвентарь точки».");
+});
+
 test("access that was opened again is closed again, also after a press that got no answer", async () => {
   const { server, toasts } = await mountScreen("team", "manager");
   const account = server.world.accounts.find(({ login }) => login === "photographer2") ?? expect.unreachable();
@@ -295,7 +311,9 @@ test("a repeated hire makes no second card because the device's older list does 
   await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
   server.switches.cut({ method: "GET", path: "/api/employees" });
   await save();
-  await expect.poll(() => toasts).toContain("Сотрудник оформлен из собеседования");
+  await expect
+    .poll(() => toasts)
+    .toContainEqual(expect.stringMatching(/^Сотрудник оформлен из собеседования · Входа ещё нет: логин даёт /));
   expect(server.switches.requests(SAVE)).toHaveLength(2);
 });
 

@@ -66,16 +66,17 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
 
   const send = async (write: Write) => settle(await command.send(write));
 
-  function pathOf(control: Element): string {
-    return `${PATH}/${encodeURIComponent(control.closest<HTMLElement>("[data-tpl-id]")?.dataset.tplId ?? "")}`;
-  }
+  const idOf = (control: Element) => control.closest<HTMLElement>("[data-tpl-id]")?.dataset.tplId ?? "";
+  const pathOf = (control: Element) => `${PATH}/${encodeURIComponent(idOf(control))}`;
 
   async function actOnStep(action: string, button: HTMLElement): Promise<void> {
     const path = pathOf(button);
     if (action === "toggle")
       return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
-    if (await host.confirm("Удалить шаг из шаблона? Прогресс по нему у всех сотрудников будет удалён."))
-      await send({ method: "DELETE", path });
+    const step = template.data?.find(({ id }) => id === idOf(button))?.step ?? "";
+    const question = `Удалить шаг «${step}» из шаблона? Прогресс по нему у всех сотрудников будет удалён.`;
+    // A colleague may have made another step of it while the question stood.
+    if (await host.confirm(question)) await send({ method: "DELETE", path, body: { before: { step } } });
   }
 
   function show(isShown: boolean): void {

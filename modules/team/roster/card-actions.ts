@@ -4,6 +4,7 @@ import { globals } from "../../../lib/globals";
 import { createCommand } from "../../../lib/screen/command";
 import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import { report } from "../../../lib/screen/outcome";
+import { holdingsText } from "../card/holdings";
 import { rosterChanged } from "../changes";
 import type { Team } from "../context";
 import { createAutumnDialog } from "./autumn-dialog";
@@ -24,7 +25,8 @@ export function createCardActions(team: Team, reads: TeamReads) {
   };
 
   async function remove(id: string, name: string, control: HTMLElement): Promise<void> {
-    if (!(await host.confirm(`Удалить сотрудника «${name}»?`))) return;
+    const holdings = await holdingsText(host, id, host.city.code());
+    if (!(await host.confirm(`Удалить сотрудника «${name}»? ${holdings}`))) return;
     const outcome = await removal.send({ method: "DELETE", path: `/api/employees/${encodeURIComponent(id)}`, control });
     if (report(host, outcome)) await rosterChanged();
   }

@@ -59,6 +59,8 @@ export function createManualChecks(context: WorkdayContext) {
   );
   let submission: { ownsForm: StillCurrent } | undefined;
   let modal: Modal | undefined;
+  /** The city and day for which it was open last. A sum that was left in it is in that city's money. */
+  let openedFor = "";
 
   function isBusy(): boolean {
     return submission?.ownsForm() ?? false;
@@ -82,6 +84,9 @@ export function createManualChecks(context: WorkdayContext) {
     renderManualCheck();
     modal?.open();
     const view = findCheckForm(elements);
+    const scope = context.currentWorkdayScope();
+    if (view && scope !== openedFor) view.amount.value = "";
+    openedFor = scope;
     (view?.choice.value ? view.amount : view?.choice)?.focus();
   }
 

@@ -1,6 +1,17 @@
+import { say } from "../../../lib/dom/say";
 import { noteTyped } from "../../../lib/dom/typed-text";
-import { applyEdit, type Edit, maskText, readSlots, ruDateFormat, ruDateToIso, type Slots } from "./mask";
-import type { DateFieldParts } from "./parts";
+import {
+  applyEdit,
+  DATE_SLOTS,
+  DATE_TIME_SLOTS,
+  type Edit,
+  maskText,
+  readSlots,
+  readValue,
+  type Slots,
+  shownText,
+} from "./mask";
+import { type DateFieldParts, hasTime } from "./parts";
 
 /**
  * One date field's state. The native value follows the typing at once, empty while the date is incomplete so
@@ -16,9 +27,12 @@ export class DateField {
    * with the slots from before it: the mask is rebuilt from these, not from the changed text.
    */
   pending: { slots: Slots | null; edit: Edit } | null = null;
+  readonly length: number;
   private committed = "";
 
-  constructor(readonly parts: DateFieldParts) {}
+  constructor(readonly parts: DateFieldParts) {
+    this.length = hasTime(parts.native) ? DATE_TIME_SLOTS : DATE_SLOTS;
+  }
 
   get blocked(): boolean {
     return this.parts.native.matches(":disabled") || this.parts.native.readOnly;
@@ -36,8 +50,8 @@ export class DateField {
     this.unfinished = false;
     this.composing = false;
     this.pending = null;
-    text.value = ruDateFormat(native.value);
-    this.slots = readSlots(text.value);
+    text.value = shownText(native.value);
+    this.slots = readSlots(text.value, this.length);
     this.validate(false);
   }
 
@@ -52,7 +66,7 @@ export class DateField {
   /** Reads back what the browser put into the text. */
   readText(): void {
     const { text } = this.parts;
-    this.slots = readSlots(text.value);
+    this.slots = readSlots(text.value, this.length);
     if (this.slots) this.showSlots(this.slots, text.selectionStart ?? 0);
     else this.markEdited();
   }
@@ -67,6 +81,8 @@ export class DateField {
   commit(): boolean {
     const valid = this.validate(true);
     if (this.blocked) return true;
+    // Not at the first digit, when every date is unfinished.
+    if (!valid && this.unfinished) say(this.parts.message.textContent);
     if (!valid || !this.unfinished) return valid;
     const { native } = this.parts;
     const changed = native.value !== this.committed;
@@ -127,7 +143,8 @@ export class DateField {
   /** A slip must not open the year 202, but a date of birth has a `min` before 2000. */
   private typedDate(): string | null {
     const { native, text } = this.parts;
-    return ruDateToIso(text.value, Math.min(2000, Number.parseInt(native.min, 10) || 2000));
+    const firstYear = Math.min(2000, Number.parseInt(native.min, 10) || 2000);
+    return readValue(text.value, this.length, firstYear, this.committed);
   }
 
   private problem(): string {
@@ -135,10 +152,11 @@ export class DateField {
     const typed = this.parts.text.value;
     if (this.composing) return "Завершите ввод даты";
     if (this.unfinished && typed && !this.typedDate()) {
+      if (this.length === DATE_TIME_SLOTS) return "Укажите дату и время: дд.мм.гггг чч:мм";
       return typed.includes("_") ? "Введите дату полностью: дд.мм.гггг" : "Укажите существующую дату: дд.мм.гггг";
     }
-    if (native.validity.rangeUnderflow) return `Дата не раньше ${ruDateFormat(native.min)}`;
-    if (native.validity.rangeOverflow) return `Дата не позже ${ruDateFormat(native.max)}`;
+    if (native.validity.rangeUnderflow) return `Дата не раньше ${shownText(native.min)}`;
+    if (native.validity.rangeOverflow) return `Дата не позже ${shownText(native.max)}`;
     if (native.validity.stepMismatch) return "Дата вне допустимого диапазона";
     return native.required && !typed ? "Укажите дату" : "";
   }

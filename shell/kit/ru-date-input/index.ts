@@ -4,7 +4,7 @@ import { wrapDateInput } from "./parts";
 import { listenToTyping } from "./typing";
 
 /** Those of the first screen are plain fields until they have been enhanced. */
-const DATE_FIELD = "input:is([type=date], [data-late-date]):not([data-rudate])";
+const DATE_FIELD = "input:is([type=date], [type=datetime-local], [data-late-date]):not([data-rudate])";
 const WATCHED = ["disabled", "readonly", "required", "min", "max", "step", "value", "aria-label", "aria-describedby"];
 
 const fields = new WeakMap<Element, DateField>();
@@ -71,7 +71,7 @@ function replaceValidationBubble(field: DateField): void {
  * its start. Our text lies over the native field, so those of the first screen become date fields after its first frame.
  */
 function bringCalendar(native: HTMLInputElement): void {
-  if (native.type === "date") return;
+  if (!("lateDate" in native.dataset)) return;
   const bring = () => Object.assign(native, { type: "date" });
   if (isBooting()) void nextPaint().then(bring);
   else bring();

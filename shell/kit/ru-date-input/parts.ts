@@ -17,6 +17,8 @@ const CALENDAR = html`<svg viewBox="0 0 24 24" width="18" height="18" fill="none
 
 let fieldCount = 0;
 
+export const hasTime = ({ type }: HTMLInputElement) => type === "datetime-local";
+
 function create<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   attributes: Record<string, string>,
@@ -89,13 +91,13 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   const text = create("input", {
     class: "rudate-edit",
     type: "text",
-    placeholder: "дд.мм.гггг",
+    placeholder: hasTime(native) ? "дд.мм.гггг чч:мм" : "дд.мм.гггг",
     autocomplete: "off",
     spellcheck: "false",
     inputmode: "numeric",
     "data-rudate-for": native.id,
   });
-  const message = create("small", { class: "rudate-error", id: `ruDateError${++fieldCount}`, "aria-live": "polite" });
+  const message = create("small", { class: "rudate-error", id: `ruDateError${++fieldCount}` });
   const calendarButton = native.dataset.calendarButton === "1" ? createCalendarButton(native, wrapper) : null;
 
   native.dataset.rudate = "1";

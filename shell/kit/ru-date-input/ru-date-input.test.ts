@@ -1,16 +1,18 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { createForm } from "../../../lib/screen/form";
+import { listen } from "../../../tests/support/ear";
 import { initRuDates } from ".";
 import { applyEdit, maskText, readSlots, ruDateToIso } from "./mask";
 
 afterEach(() => document.body.replaceChildren());
 
-async function dateForm(attributes = "") {
+async function dateForm(attributes = "", type = "date") {
   initRuDates();
-  document.body.innerHTML = `<form><fieldset><input type="date" name="day" ${attributes}></fieldset><button>OK</button></form>`;
+  document.body.innerHTML = `<form><fieldset><input type="${type}" name="day" ${attributes}></fieldset><button>OK</button></form>`;
   await expect.poll(() => document.querySelector(".rudate")).not.toBeNull();
   const [form] = document.forms;
   const [native, text] = document.querySelectorAll("input");
@@ -79,6 +81,18 @@ test("the typed field is called by its label", async () => {
   await expect.poll(() => document.querySelector(".rudate-edit")?.getAttribute("aria-label")).toBe("Дата найма");
 });
 
+test("of an unfinished date is spoken only when it is left", async () => {
+  await dateForm('value="2026-07-01"');
+  document.body.insertAdjacentHTML("beforeend", `<p id="spokenLine" aria-live="polite"></p>`);
+  const { heard, stop } = listen();
+  onTestFinished(stop);
+  await userEvent.keyboard("{Control>}a{/Control}14");
+  await sleep(300);
+  expect(heard).toEqual([]);
+  await userEvent.tab();
+  await expect.poll(() => heard).toEqual(["Введите дату полностью: дд.мм.гггг"]);
+});
+
 test("the page hears a typed date once, when it is committed", async () => {
   const { native, text, heard } = await dateForm();
   await userEvent.keyboard("14x072026");
@@ -124,6 +138,22 @@ test("an unfinished date that is left in a filter gives way to the one before", 
   expect(shown()).toBe("Введите дату полностью: дд.мм.гггг");
   text.blur();
   expect([text.value, native.value, heard, shown()]).toEqual(["01.07.2026", "2026-07-01", [], ""]);
+});
+
+test.each([
+  ["", "311220260930", "31.12.2026 09:30", "2026-12-31T09:30", ""],
+  ["2026-12-30T20:23", "31.12.2026 9:05", "31.12.2026 09:05", "2026-12-31T09:05", ""],
+  ["2026-12-30T20:23", "31122026", "31.12.2026 20:23", "2026-12-31T20:23", ""],
+  ["", "31122026", "31.12.2026 __:__", "", "Укажите дату и время: дд.мм.гггг чч:мм"],
+  ["", "311220262500", "31.12.2026 25:00", "", "Укажите дату и время: дд.мм.гггг чч:мм"],
+])("in a date-and-time field over %j a typed %s reads %s", async (before, keys, shown, value, problem) => {
+  const field = await dateForm(`value="${before}"`, "datetime-local");
+  field.text.select();
+  await userEvent.keyboard(`${keys}{Enter}`);
+  expect([field.text.value, field.native.value, field.shown()]).toEqual([shown, value, problem]);
+  expect(field.heard).toEqual(value ? [`input ${value}`, `change ${value}`] : []);
+  field.native.value = "2026-08-02T07:45";
+  expect(field.text.value).toBe("02.08.2026 07:45");
 });
 
 test("a submit commits the typed date before the form's own handlers", async () => {

@@ -1,5 +1,5 @@
 import type { DateField } from "./field";
-import { type Edit, MASK_LENGTH } from "./mask";
+import { type Edit, lengthOf } from "./mask";
 import { openPicker } from "./parts";
 
 const INSERTIONS = ["insertText", "insertReplacementText", "insertFromPaste"];
@@ -45,7 +45,7 @@ export function listenToTyping(field: DateField): void {
     if (!pasted || field.blocked) return;
     event.preventDefault();
     if (field.apply(atSelection("insertFromPaste", pasted))) return;
-    text.value = pasted.slice(0, MASK_LENGTH);
+    text.value = pasted.slice(0, lengthOf(field.length));
     field.readText();
   });
 
