@@ -26,6 +26,8 @@ export interface PortalGalleryRow {
   paid?: boolean;
   workflowStatus?: string;
   reviewedCount?: number;
+  /** Photos that a manager wants taken or retouched again. */
+  sentBackCount?: number;
   averageRating?: number;
   viewCount?: number;
   downloadCount?: number;
@@ -145,6 +147,8 @@ export interface ManagerGallery {
   selectedCount: number;
   resolvedCount: number;
   averageRating: number | null;
+  /** What the photographer has answered last, while no manager has reacted to it. `count` is that of such photos. */
+  answer?: { photoId: string; body: string; count: number };
   workflowStatus: GalleryWorkflow;
   /** The client's page. */
   url: string;

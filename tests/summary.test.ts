@@ -65,7 +65,7 @@ test("a check that arrives while a note is typed waits; then row, tile and the m
   app,
 }) => {
   const page = await app.open("manager", { route: "summary" });
-  const fact = page.getByText("факт (MTD)").locator("..");
+  const fact = page.getByText("факт с начала месяца").locator("..");
   const figures = async () => [
     await amount(row(page, TEST_DATE).locator('[data-col="sum"]')),
     await amount(page.locator('[data-kpi="sum"]')),

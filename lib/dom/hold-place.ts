@@ -2,9 +2,11 @@ import { controlsOf, isEntryField, isRendered } from "./dom";
 
 /** Nobody looks for the focus beyond the screen or the dialog in which it was. */
 const BORDERS = "[data-route-page], dialog";
-/** What one press too many does no harm to. A text field would bring up a phone's keyboard. */
+/** A list's record. */
+const ROW = ":is([role=group], article, li, tr)[data-key]";
+/** What one press too many does no harm to. A text field would bring up a phone's keyboard, and another person's link call them. */
 const HARMLESS =
-  ":is(a, summary, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
+  ":is(a[href^='#'], summary, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
 /** The return value of a dialog that has done what it was opened for. */
 export const WORK_DONE = "done";
 
@@ -35,6 +37,9 @@ export function focusWhole(place: HTMLElement): boolean {
   return document.activeElement === place;
 }
 
+const rowsOf = (list?: Element | null) => [...(list?.querySelectorAll<HTMLElement>(`:scope > ${ROW}`) ?? [])];
+const isAtHand = (row: Element) => isRendered(row) && !row.closest("[inert]");
+
 /** The next Tab goes on from where the person was, and not from the first control beside it. */
 function leadTabTo(control: HTMLElement, place: HTMLElement): void {
   function lead(event: KeyboardEvent): void {
@@ -62,6 +67,16 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
     around.push(place);
   }
 
+  const row = held.closest<HTMLElement>(ROW);
+  const list = row?.parentElement;
+  const rows = rowsOf(list);
+
+  /** What came after it, else before it, else what has taken its place since. */
+  function nextRow(): HTMLElement | undefined {
+    const index = row ? rows.indexOf(row) : -1;
+    return [...rows.slice(index + 1), ...rows.slice(0, index).reverse(), ...rowsOf(list)].find(isAtHand);
+  }
+
   return (isDone = false) => {
     const { activeElement } = document;
     const isElsewhere = takesFocus(activeElement);
@@ -71,6 +86,9 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
     if (whole && held instanceof HTMLElement) return leadTabTo(held, whole);
     if (isElsewhere) return;
     if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
+    // A record that was decided leads to the next one, and to none of its controls.
+    const next = row && !isAtHand(row) && nextRow();
+    if (next && focusWhole(next)) return;
     const distance = (control: Element) => {
       const { x, y } = centreOf(control);
       return Math.hypot(x - centre.x, y - centre.y);
@@ -83,7 +101,7 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
         .filter(({ away }) => away < innerHeight)
         .sort((one, other) => one.away - other.away);
       focusFirst(controls.map(({ control }) => control));
-      if (takesFocus(document.activeElement)) return;
+      if (takesFocus(document.activeElement) || (place === row && focusWhole(row))) return;
     }
     places.find((place) => controlsOf(place).length && focusWhole(place));
   };

@@ -27,6 +27,12 @@ export function paintText(element: Element | null | undefined, text: string): bo
   return true;
 }
 
+/** The same for a line that follows the typing. It is seen at each key, and heard only when it has news. */
+export function paintStatus(line: Element | null | undefined, text: string, isNews = false): void {
+  if (line) paintAttribute(line, "aria-live", isNews ? "polite" : "off");
+  paintText(line, text);
+}
+
 /** The same for one attribute: what is written anew counts as changed, and may be read out again. */
 export function paintAttribute(element: Element, name: string, value: string): void {
   if (element.getAttribute(name) !== value) element.setAttribute(name, value);

@@ -1,6 +1,7 @@
 // What the expense book, the approvals and the server agree on.
 import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 import { everyFieldOf } from "../every-field";
+import { dottedDate } from "./dates";
 
 export const EXPENSE_KINDS: readonly ExpenseKind[] = ["expense", "ad"];
 export const EXPENSE_KIND_LABELS: Readonly<Record<ExpenseKind, string>> = { expense: "Расход", ad: "Расход Ад" };
@@ -68,6 +69,11 @@ export function isSameSpending(one: Spent, other: Spent, isOwn = true): boolean 
   if (!isSameSum || one.approval === "rejected" || other.approval === "rejected") return false;
   const wordsOf = ({ comment, category }: Spent) => comment.trim() || categoryKey(category);
   return !isOwn || wordsOf(one) === wordsOf(other);
+}
+
+/** «Листовки, 12.06.2026». */
+export function expenseName({ comment, category, date }: Pick<Spent, "comment" | "category" | "date">): string {
+  return `${comment.trim() || category.trim() || "Расход"}, ${dottedDate(date)}`;
 }
 
 export function isPending({ approval }: { approval?: unknown }): boolean {

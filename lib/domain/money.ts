@@ -36,6 +36,11 @@ export function formatAmount(value: unknown, currency: string, locale: string): 
   }
 }
 
+/** A sum in a currency without a sign: «6 307 500 UZS». As a figure it needs more room, for which `.has-code` asks. */
+export function hasCode(sum: unknown): boolean {
+  return /\d\s[A-Z]{3}\b/.test(String(sum));
+}
+
 /** Of hundredths, with the small coins only where there are some: «1 500 ₽», «1 500,50 ₽». Throws for an unknown currency. */
 export function formatMinor(minor: number, currency: string, locale = "ru-RU"): string {
   const digits = minor % 100 === 0 ? 0 : 2;

@@ -19,9 +19,19 @@ export function unitsPerRouble(currency: string): number {
   return UNITS_PER_ROUBLE[currency] ?? 1;
 }
 
+/** About as much in the currency as that many roubles: for a sum that nobody has chosen yet, and for examples. */
+export function usualSum(roubles: number, currency: string): number {
+  return Math.round(roubles * unitsPerRouble(currency));
+}
+
+/** How much more room a table of sums needs than one of roubles: about a twelfth for each digit more. */
+export function roomForSums(currency: string): number {
+  return 1 + 0.085 * Math.max(0, Math.log10(unitsPerRouble(currency)));
+}
+
 /** What a check's quick buttons offer, the most usual first. */
 export function quickSums(currency: string): number[] {
-  return [500, 1000, 100].map((roubles) => Math.round(roubles * unitsPerRouble(currency)));
+  return [500, 1000, 100].map((roubles) => usualSum(roubles, currency));
 }
 
 /** Nobody pays more at once: whoever types it has a digit too many. */
@@ -31,5 +41,5 @@ export function mostPerCheck(currency: string): number {
 
 /** What a shift is to take in while nobody has said otherwise. */
 export function usualShiftPlan(currency: string): number {
-  return Math.round(5000 * unitsPerRouble(currency));
+  return usualSum(5000, currency);
 }

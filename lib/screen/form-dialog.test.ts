@@ -231,6 +231,28 @@ test("a conflict shows the colleague's version together with the reason", async 
   expect([dialog.subject, problem(), host.toast.mock.calls]).toEqual(["Анна, исправлено", "Уже изменено", []]);
 });
 
+test.each([
+  { now: "1500", problem: "" },
+  { now: "1600", problem: "Выплату изменили" },
+])("one's own save that had arrived without an answer is in nobody's way, a colleague's is: $now", async (expected) => {
+  let stored = "";
+  const fill = () => Object.assign(document.querySelector("dialog [name=amount]") ?? {}, { value: stored });
+  const { dialog, amount, problem, requests, next } = setUp({ fill, present: () => ({ subject: "Анна" }) });
+  const save = async (typed: string) => {
+    await userEvent.fill(amount, typed);
+    return { saving: dialog.submit(), request: await next() };
+  };
+  const lost = await save("1500");
+  lost.request.drop();
+  await lost.saving;
+
+  stored = expected.now;
+  const { saving, request } = await save("1700");
+  request.answer({ error: "Выплату изменили" }, 409);
+  if (!expected.problem) (await next()).answer({ ok: true });
+  expect([await saving, problem(), requests]).toEqual([!expected.problem, expected.problem, []]);
+});
+
 test("what a colleague has changed stands beside one's own, also where a receipt tells of it; a record that is gone is named", async () => {
   const kept = { amount: "1500", comment: "Аванс" };
   const found = [{ subject: "Анна", by: "Вера", at: new Date().toISOString() }, "gone" as const];

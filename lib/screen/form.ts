@@ -136,7 +136,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     return [(place && present.inShort) || message, place];
   }
 
-  /** Shows what a colleague has done. Answers what is to be said about it, and where. */
+  /** Shows what a colleague has done. Answers what is to be said about it, and where: nowhere, if nobody else had a part in it. */
   async function faceColleague(
     failure: Failed,
     submission: Submission<Values>,
@@ -147,7 +147,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     const read = async () => options.present?.(failure, submission);
     const present = isOvertaken && own === turn ? await read().catch(() => undefined) : undefined;
     if (present === "gone") return [GONE];
-    if (!present || own !== turn) return [failure.message, ""];
+    if (!present || own !== turn) return [failure.message];
     return met(failure.message, { ...changeIn(failure.reply), ...present });
   }
 
@@ -183,7 +183,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (own === turn && !turn.sending) setBusy(false);
   }
 
-  async function submit(): Promise<boolean> {
+  async function submit(isRepeat = false): Promise<boolean> {
     const own = turn;
     if (own.sending) return false;
     clearProblem(element);
@@ -218,14 +218,17 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (own === turn && outcome.kind === "queued") awaitArrival(outcome.key, texts);
     if (isFailed(outcome)) {
       let [message, place]: [string, string?] = [outcome.message];
+      let isOwnDoing = false;
       try {
         await options.failed?.(outcome, submission);
         [message, place] = await faceColleague(outcome, submission, own);
       } finally {
         release();
-        tell(own, message, options.blame?.(outcome) ?? place);
+        // An earlier save of one's own had arrived without an answer. The next one stands on it.
+        isOwnDoing = !isRepeat && place === "" && shared.isUnheard();
+        if (!isOwnDoing) tell(own, message, options.blame?.(outcome) ?? place);
       }
-      return false;
+      return isOwnDoing && submit(true);
     }
     if (own === turn) clean = sent;
     if (options.success !== false) report(host, outcome, options.success);
@@ -257,7 +260,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   element.addEventListener("input", () => isMeeting || clearProblem(element), { signal });
 
   return {
-    submit,
+    submit: () => submit(),
     isSending: () => turn.sending,
     isDirty: () => contents() !== clean,
     begin,

@@ -204,6 +204,8 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     texts,
     begin,
     meet,
+    /** Whether something of this form may have arrived without an answer. */
+    isUnheard: () => sent.length > 0,
     settle(left: Texts, outcome: Outcome["kind"]): void {
       if (outcome === "unanswered" || outcome === "queued") sent.push(left);
       if (outcome !== "accepted") return;

@@ -98,3 +98,22 @@ test("a product is archived after a question, and restored without one", async (
   await press("Вернуть из архива");
   await expect.poll(() => toasts).toEqual(["Товар перемещён в архив", "Товар снова активен"]);
 });
+
+test("another product opens over what is typed only once that may go", async () => {
+  await openCatalogue();
+  const name = () => find<HTMLInputElement>("#addonProductName").value;
+  const edit = (place: number) => [...document.querySelectorAll<HTMLElement>("[data-addon-edit]")].at(place)?.click();
+  edit(0);
+  await expect.poll(name).not.toBe("");
+  const first = name();
+  edit(1);
+  await expect.poll(name).not.toBe(first);
+  await type("Рекомендованная цена, ₽", "777");
+  for (const answer of ["#confirmCancelBtn", "#confirmOkBtn"]) {
+    expect(find<HTMLInputElement>("[name=recommended_price_minor]").value).toBe("777");
+    edit(0);
+    await expect.poll(() => textOf("#confirmDialog[open] #confirmTitle")).toBe("Закрыть без сохранения?");
+    find(answer).click();
+  }
+  await expect.poll(name).toBe(first);
+});

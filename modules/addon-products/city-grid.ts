@@ -20,6 +20,8 @@ const COLUMNS = [
   ["commission_pct", "Фотографу"],
 ] as const;
 
+const PRICES = COLUMNS.map(([term]) => term).filter((term) => term !== "commission_pct");
+
 interface CityGrid {
   cities: readonly AddonCatalogCity[];
   product: CatalogueProduct | undefined;
@@ -38,8 +40,13 @@ function rowHtml(
   const isAtHome = country_code === (product?.country_code ?? "RU");
   const startsEnabled = setting?.enabled ?? isAtHome;
   const isEnabled = typedIn?.checked(nameOf(code, "enabled")) ?? startsEnabled;
-  const hasOwn = typedIn ? COLUMNS.some(([term]) => typedIn.text(nameOf(code, term))) : setting?.inherited === false;
-  const mode = isEnabled ? (hasOwn ? "свои условия" : "наследует сеть") : "отключено";
+  const ownTerm = (term: keyof AddonTerms) =>
+    typedIn ? typedIn.text(nameOf(code, term)) : termText(term, setting?.overrides[term]);
+  const modeOfSale = () => {
+    // Nobody sells abroad at the network's prices: they are roubles.
+    if (!isAtHome && !PRICES.every(ownTerm)) return "нужны свои цены";
+    return COLUMNS.some(([term]) => ownTerm(term)) ? "свои условия" : "наследует сеть";
+  };
   const fields = COLUMNS.map(([term, label]) => {
     // A price in roubles says nothing to a city that counts in another currency.
     const placeholder = isAtHome || term === "commission_pct" ? network[term] : "";
@@ -50,7 +57,7 @@ function rowHtml(
   return html`<div class="catalogue-city" data-key="${code}" role="group" aria-label="${title}">
     <label class="choice">
       <input class="switch" type="checkbox" name="${nameOf(code, "enabled")}"${marksHtml({ checked: startsEnabled })}>
-      <span class="catalogue-name"><b>${typed(title)}</b><span class="note">${currency_code} · <span>${mode}</span></span></span>
+      <span class="catalogue-name"><b>${typed(title)}</b><span class="note">${currency_code} · <span>${isEnabled ? modeOfSale() : "отключено"}</span></span></span>
     </label>
     ${fields}
   </div>`;
@@ -86,9 +93,11 @@ export function placesHtml(
 }
 
 export function readAddonCitySettings(fields: Fields, cities: readonly AddonCatalogCity[]): AddonCitySettingInput[] {
-  return cities.map(({ code }) => ({
+  return cities.map(({ code, currency_code }) => ({
     city_code: code,
     enabled: fields.checked(nameOf(code, "enabled")),
-    ...termsBy((term) => (fields.text(nameOf(code, term)) ? readTerm(fields, term, nameOf(code, term)) : null)),
+    ...termsBy((term) =>
+      fields.text(nameOf(code, term)) ? readTerm(fields, term, nameOf(code, term), currency_code) : null,
+    ),
   }));
 }

@@ -18,6 +18,7 @@ import { bindPastedPictures, chooseInto, MEGABYTE } from "../../lib/screen/files
 import { shrinkPicture } from "../../lib/screen/files/picture";
 import { createForm } from "../../lib/screen/form";
 import { type Fields, fieldOf, fieldsOf } from "../../lib/screen/form-fields";
+import { mayDiscard } from "../../lib/screen/modal";
 import { readMoney } from "../../lib/screen/money-field";
 import type { Outcome } from "../../lib/screen/outcome";
 import { DEFAULT_CITY } from "../../lib/settings";
@@ -217,7 +218,18 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
     form.begin();
   }
 
-  function openAddonProductEditor(cities: readonly AddonCatalogCity[], product?: CatalogueProduct): void {
+  /** A chosen photo is as much the person's as what they have typed. */
+  const mayLeave = () =>
+    mayDiscard(host, {
+      ...form,
+      isDirty: () => current !== undefined && (form.isDirty() || current.photo !== undefined),
+    });
+
+  async function openAddonProductEditor(
+    cities: readonly AddonCatalogCity[],
+    product?: CatalogueProduct,
+  ): Promise<void> {
+    if (!(await mayLeave())) return;
     const known = products().map(({ id }) => id);
     show({ product, isNew: !product, key: newClientKey(), known, cities });
     element.scrollIntoView({ behavior: "smooth", block: "start" });
@@ -251,7 +263,10 @@ export function createEditor(host: Host, reload: () => Promise<unknown>, product
 
   element.addEventListener("input", paintDerived, { signal: host.signal });
   bindActions(host, element, {
-    click: { "addon-close": () => show(undefined), "addon-photo": () => elements.addonProductPhoto.click() },
+    click: {
+      "addon-close": async () => (await mayLeave()) && show(undefined),
+      "addon-photo": () => elements.addonProductPhoto.click(),
+    },
     change: { "addon-category": paintDerived, "addon-photo-file": takeChosenPhoto },
   });
   bindPastedPictures(host, element, { take: (pictures) => chooseInto(elements.addonProductPhoto, pictures) });

@@ -1,17 +1,16 @@
 // A product's terms as they are typed and shown: whole units in the fields, minor units on the wire.
 import type { AddonTerms } from "../../contracts/addon-catalogue";
 import { parseTimestamp } from "../../lib/domain/dates";
-import { formatAmount } from "../../lib/domain/money";
+import { formatAmount, formatNumber } from "../../lib/domain/money";
 import { commissionMinor } from "../../lib/domain/salary";
+import { mostPerCheck } from "../../lib/domain/usual-money";
 import type { Fields } from "../../lib/screen/form-fields";
 import type { MoneyRules } from "../../lib/screen/money-field";
 
-const max = [1_000_000, "Не больше 1 000 000"] as const;
-
 const MONEY_RULES: Record<Exclude<keyof AddonTerms, "commission_pct">, MoneyRules> = {
-  cost_minor: { max },
-  recommended_price_minor: { max, zero: "Укажи рекомендованную цену" },
-  alert_price_minor: { max, zero: "Укажи порог предупреждения" },
+  cost_minor: {},
+  recommended_price_minor: { zero: "Укажи рекомендованную цену" },
+  alert_price_minor: { zero: "Укажи порог предупреждения" },
 };
 
 /** The network's prices are roubles, whichever city is open. */
@@ -46,8 +45,11 @@ export function termText(term: keyof AddonTerms, value: number | null | undefine
   return String(term === "commission_pct" ? value : Math.round(value / 100));
 }
 
-export function readTerm(fields: Fields, term: keyof AddonTerms, name: string = term): number {
-  if (term !== "commission_pct") return fields.money(name, MONEY_RULES[term]) * 100;
+export function readTerm(fields: Fields, term: keyof AddonTerms, name: string = term, currency = "RUB"): number {
+  if (term !== "commission_pct") {
+    const most = mostPerCheck(currency);
+    return fields.money(name, { ...MONEY_RULES[term], max: [most, `Не больше ${formatNumber(most)}`] }) * 100;
+  }
   const percent = percentIn(fields.text(name));
   return percent >= 0 && percent <= 100 ? percent : fields.refuse("Процент должен быть от 0 до 100", name);
 }

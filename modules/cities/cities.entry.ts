@@ -170,7 +170,7 @@ export default defineEntry({
       const earns = [city.regional_tg, city.regional_director_tg].some((login) => isSameLogin(login, manager.username));
       const duties = leftBehind({ leads: manager.leads ? [title] : [], earnsIn: earns ? [title] : [] });
       const question = [
-        `Забрать доступ к городу? ${name} потеряет доступ к ${title}. Остальные города и история останутся.`,
+        `Забрать доступ к городу? ${name} потеряет доступ к городу ${title}. Остальные города и история останутся.`,
         "Если это последний город, вход закроется.",
         ...duties,
       ].join(" ");

@@ -7,10 +7,11 @@ import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../lib/dom/marks";
 import { rowName } from "../../lib/dom/row-name";
+import { usualSum } from "../../lib/domain/usual-money";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { toneClass } from "../../lib/screen/look/tone";
-import { currencySign } from "../../lib/screen/money-field";
+import { currencySign, moneyText } from "../../lib/screen/money-field";
 import { cityCreateIssueHelp } from "./progress";
 import type { CityRights } from "./rights";
 import "./cities.css";
@@ -152,14 +153,15 @@ function sharesHtml(city: AdminCity, isLocked: boolean, mayName: boolean): Html 
 
 function rentHtml(city: AdminCity, isLocked: boolean): Html {
   const { id, rent_enabled, rent_day, rent_amount, rent_address, rent_deposit } = city;
-  const sign = currencySign(city.currency_code ?? "RUB");
+  const currency = city.currency_code ?? "RUB";
+  const sign = currencySign(currency);
   const isOff = isLocked || !rent_enabled;
   const field = (name: string, label: string, value: string | number, disabled: boolean, placeholder = "") =>
     html`<label class="field"><span class="field-label">${label}</span><input class="input city-rent-${name}" name="rent-${name}" value="${value}" inputmode="${name === "address" ? "text" : "numeric"}" placeholder="${placeholder}" autocomplete="off" data-id="${id}" data-city-rent${marksHtml({ disabled })}></label>`;
   return html`<div class="city-fields" data-city-rent-fields>
     <div class="city-share"><label class="choice">Аренда офиса<input class="switch city-rent-on" name="rent-on" type="checkbox" data-id="${id}"${marksHtml({ checked: rent_enabled, disabled: isLocked })}></label>
       <span class="note city-rent-status" role="status" data-tone="saved">Сохранено</span><button class="btn btn-sm" type="button" hidden data-city-rent-keep>Сохранить моё</button></div>
-    ${field("day", "Число месяца", rent_day, isOff, "1")}${field("amount", `Сумма, ${sign}`, rent_amount, isOff, "30000")}
+    ${field("day", "Число месяца", rent_day, isOff, "1")}${field("amount", `Сумма, ${sign}`, rent_amount, isOff, moneyText(usualSum(30_000, currency)))}
     ${field("address", "Адрес офиса (ТЦ, этаж)", rent_address, isLocked)}${field("deposit", `Залог, ${sign}`, rent_deposit, isLocked)}
   </div>`;
 }

@@ -62,6 +62,15 @@ function paymentHtml({ amount, paid }: ManagerGallery, price: string): Html {
   return paid ? chipHtml("Оплачено", "good") : chipHtml(price, "gold");
 }
 
+/** Leads to the photo that was answered on. */
+function answerHtml({ id, answer }: ManagerGallery): Html | undefined {
+  if (!answer) return undefined;
+  const { photoId, body, count } = answer;
+  return html`<button class="gm-answer" type="button" data-gm-answer="${photoId}" data-gallery="${id}">
+    ${icon("message-circle")}<span><span class="note">${count > 1 ? `Ответы фотографа: ${count}` : "Ответ фотографа"}</span> ${typed(body)}</span>
+  </button>`;
+}
+
 function cardHtml(gallery: ManagerGallery, price: string): Html {
   const { id, title, photographer, cityTitle, photoCount, reviewedCount, averageRating, url, downloadUrl } = gallery;
   const facts = [
@@ -77,6 +86,7 @@ function cardHtml(gallery: ManagerGallery, price: string): Html {
       <p class="note">${cityTitle}</p>
       <header><h3 class="title">${typed(title)}</h3>${paymentHtml(gallery, price)}</header>
       <div class="gm-author">${avatarHtml({ name: photographer, size: "sm" })}<span>${photographer ? typed(photographer) : html`<span>Фотограф не указан</span>`}<span class="note">${dotted(facts.filter(Boolean))}</span></span></div>
+      ${answerHtml(gallery)}
     </div>
     <footer>
       ${buttonHtml({ label: "Смотреть", icon: "eye", marks: { "data-gm-open": id } })}

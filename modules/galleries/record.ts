@@ -36,6 +36,8 @@ export function parseGallery(value: unknown, photoCount = 0): ManagerGallery {
   const id = asText(row.id) || token;
   const city = firstText(row.city, row.cityCode, row.city_code);
   const { offlineState } = row;
+  const answer = asRecord(row.answer);
+  const photoId = asText(answer.photoId);
   return {
     id,
     token,
@@ -52,6 +54,7 @@ export function parseGallery(value: unknown, photoCount = 0): ManagerGallery {
     selectedCount: asNumber(row.selectedCount),
     resolvedCount: asNumber(row.resolvedCount),
     averageRating: orNone(row.averageRating),
+    ...(photoId && { answer: { photoId, body: asText(answer.body), count: asNumber(answer.count) } }),
     workflowStatus: (firstText(row.workflowStatus, row.workflow_status) || "new") as GalleryWorkflow,
     url: safeAddress(row.url) || (token && `/g/${encodeURIComponent(token)}`),
     reviewUrl: safeAddress(row.reviewUrl ?? row.review_url) || `/api/galleries/${encodeURIComponent(id)}/review`,
@@ -93,7 +96,7 @@ export function expiryMeta(
 const FILTERS: Readonly<Record<string, (gallery: ManagerGallery) => boolean>> = {
   photos: ({ photoCount }) => photoCount > 0,
   expiring: closesSoon,
-  unreviewed: ({ reviewedCount, photoCount }) => reviewedCount < photoCount,
+  unreviewed: ({ reviewedCount, photoCount, answer }) => reviewedCount < photoCount || answer !== undefined,
   changes: ({ workflowStatus }) => workflowStatus === "changes",
   ready: ({ workflowStatus }) => workflowStatus === "ready" || workflowStatus === "done",
 };

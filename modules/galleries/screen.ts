@@ -154,7 +154,8 @@ export default defineScreen({
     bindActions(host, elements.galleriesPage, {
       click: {
         "gm-filter": (filter) => look({ filter }),
-        "gm-open": review.open,
+        "gm-open": (id) => review.open(id),
+        "gm-answer": (photo, { dataset }) => review.open(dataset.gallery ?? "", photo),
         "gm-copy": copyClientLink,
         "gm-delete": remove,
         "gm-reset"() {

@@ -10,7 +10,7 @@ import type { HiringList } from "../../contracts/hiring";
 import type { Host } from "../../contracts/host";
 import type { HiringDraft } from "../../contracts/outbox";
 import { html } from "../../lib/dom/html";
-import { paint, paintText } from "../../lib/dom/paint";
+import { paint, paintStatus } from "../../lib/dom/paint";
 import { cityDateIso } from "../../lib/domain/dates";
 import { newClientKey } from "../../lib/net/client-key";
 import { onServerClock } from "../../lib/net/server-clock";
@@ -91,7 +91,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
     line = line
       .then(() => own.actor === device?.actingRef() && work())
-      .catch((error) => isCurrent(own) && paintText(status, trouble(errorMessage(error))));
+      .catch((error) => isCurrent(own) && paintStatus(status, trouble(errorMessage(error)), true));
     return line;
   }
 
@@ -119,7 +119,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     offer(own);
     restored?.();
     const said = "Черновик восстановлен. Проверьте источник и данные перед отправкой";
-    paintText(status, draft ? said : "Новая запись · введённые данные сохраняются на телефоне");
+    paintStatus(status, draft ? said : "Новая запись · введённые данные сохраняются на телефоне", draft !== undefined);
   }
 
   function store(own: Opening): Promise<unknown> {
@@ -131,7 +131,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       own.hasFailed = false;
       if (!isCurrent(own)) return;
       offer(own);
-      paintText(status, "Черновик сохранён на телефоне");
+      paintStatus(status, "Черновик сохранён на телефоне");
     }
     return inTurn(own, write, (message) => {
       own.hasFailed = true;
@@ -164,13 +164,13 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function save(): void {
     if (!opening || !isCurrent(opening) || opening.isSending) return;
     opening.edits += 1;
-    paintText(status, "Сохраняем черновик на телефоне…");
+    paintStatus(status, "Сохраняем черновик на телефоне…");
     void store(opening);
   }
 
   function begin(isEnabled = true): void {
     box.hidden = true;
-    paintText(status, "");
+    paintStatus(status, "");
     const place = { city: chosenCity(), shellCity: host.city.code(), actor: device?.actingRef() ?? "" };
     const own = { ...place, key: newClientKey(), defaults: values() };
     const fresh = {
@@ -200,7 +200,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     for (const [name, value] of Object.entries(values())) if (!own.changed.has(name)) own.defaults[name] = value;
     box.hidden = false;
     offer(own);
-    paintText(status, "Загружаем черновики…");
+    paintStatus(status, "Загружаем черновики…");
     const list = async () => {
       const drafts = (await device?.listDeviceDrafts(kind, city)) ?? [];
       if (!isCurrent(own) || own.city !== city) return;
@@ -213,7 +213,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
         return offerDraft(form.querySelector<HTMLInputElement>("[name=name]"), () => isCurrent(own) && restore(own));
       }
       offer(own);
-      paintText(status, "Текущие поля сохраняются как отдельный черновик");
+      paintStatus(status, "Текущие поля сохраняются как отдельный черновик");
       if (!own.isSending) void store(own);
     };
     await inTurn(own, list, (message) => {
@@ -235,7 +235,7 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       if (draft || !key) return restore(own, draft?.clientKey);
       own.saved.delete(key);
       offer(own);
-      paintText(status, "Черновик больше недоступен. Текущие поля сохранены");
+      paintStatus(status, "Черновик больше недоступен. Текущие поля сохранены", true);
     };
     void inTurn(own, bring, (message) => `Не удалось восстановить черновик: ${message}`);
   }

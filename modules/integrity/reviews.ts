@@ -10,7 +10,7 @@ import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from ".
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
 import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import type { ReviewKind } from "./centre";
-import type { Issue } from "./issue";
+import { type Issue, recordNameOf } from "./issue";
 
 interface Dialog {
   path: "submit" | "resolve" | "reopen";
@@ -165,8 +165,10 @@ export function createReviews(host: Host, ears: Ears) {
     const { path, success, ...dialog } = DIALOGS[kind];
     let present = issue;
     let sending: Promise<Outcome> | undefined;
+    const subject = [issue.title, recordNameOf(issue)].filter(Boolean).join(": ");
     await host.danger({
       ...dialog,
+      detail: `${subject}. ${dialog.detail}`,
       async send(decision) {
         sending = send(present, kind, decision);
         const outcome = await sending;

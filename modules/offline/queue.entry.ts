@@ -48,6 +48,7 @@ function createScreenPanels(host: Host): Globals["renderWaitingActions"] {
 
   function panelIn(place: HTMLElement): Panel {
     const panel = createPanel(host, place, {
+      isOnScreen: true,
       async rows() {
         const { pending, confirmed } = await (place.dataset.hiringPending
           ? hiringActionsSnapshot()

@@ -1,6 +1,8 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Приблизить": ["Zoom in", "Наблізіць", "Жақындату"],
+  "Отдалить": ["Zoom out", "Аддаліць", "Алыстату"],
   "Сильные": ["Strong", "Моцныя", "Күшті"],
   "Средние": ["Average", "Сярэднія", "Орташа"],
   "Слабые": ["Weak", "Слабыя", "Әлсіз"],

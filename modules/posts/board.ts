@@ -45,19 +45,35 @@ export function postStatusChip(status: PostStatus): Html {
   return chipHtml(label, tone, name);
 }
 
-function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html | false {
-  if (isReadOnlyProfile(profile ?? {})) return false;
-  const isMine = post.createdBy === String(profile?.id);
-  const canApprove = canApproveBonus(profile);
+const isBy = ({ createdBy }: PostRecord, profile: SignedInProfile | null) => createdBy === String(profile?.id);
+
+/** All others read it, and take its text and photos from there. */
+export function mayEdit(post: PostRecord, profile: SignedInProfile | null): boolean {
+  const isOpen = post.status === "draft" || post.status === "pending";
+  return isOpen && !isReadOnlyProfile(profile ?? {}) && (isBy(post, profile) || canApproveBonus(profile));
+}
+
+/** Also for whoever corrects it. */
+export function reasonHtml({ status, decisionNote }: PostRecord): Html | false {
+  return (
+    status === "rejected" &&
+    decisionNote !== "" &&
+    html`<blockquote class="post-reason">${typed(decisionNote)}</blockquote>`
+  );
+}
+
+function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html {
   const { id, status } = post;
+  const open = (mark: string) => buttonHtml({ label: "Открыть", isSmall: true, marks: { [mark]: id } });
+  if (isReadOnlyProfile(profile ?? {})) return html`<footer class="toolbar">${open("data-post-view")}</footer>`;
+  const [isMine, canApprove] = [isBy(post, profile), canApproveBonus(profile)];
   const decide = (label: string, decision: string, kind?: "main") =>
     buttonHtml({ label, kind, isSmall: true, marks: { "data-post-decide": decision, "data-id": id } });
-  const action = (label: string, mark: string) =>
-    buttonHtml({ label, isSmall: true, marks: { [mark]: id, "data-requires-write": true } });
+  const submit = { label: "На согласование", marks: { "data-post-submit": id, "data-requires-write": true } };
   return html`<footer class="toolbar">
     ${canApprove && !isMine && status === "pending" && [decide("Согласовать", "approved", "main"), decide("Отклонить", "rejected")]}
-    ${isMine && status === "draft" && action("На согласование", "data-post-submit")}
-    ${(isMine || canApprove) && status !== "approved" && action("Открыть", "data-post-edit")}
+    ${isMine && status === "draft" && buttonHtml({ ...submit, isSmall: true })}
+    ${open("data-post-edit")}
     ${isMine && status === "pending" && html`<span class="note">ждёт одобрения регионала</span>`}
     ${
       (isMine || canApprove) &&
@@ -73,7 +89,7 @@ function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html | 
 }
 
 function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
-  const { id, title, body, city, status, photoCount, createdByName, decisionNote } = post;
+  const { id, title, body, city, status, photoCount, createdByName } = post;
   const decision = decisionText(post);
   return html`<article class="card post-card" data-post-id="${id}" data-key="${id}"${rowName(title || "Без заголовка")}>
     <div class="toolbar">${postStatusChip(status)}<span class="note">${city ? cityTitle(city) : "Общий"}</span>${
@@ -82,7 +98,7 @@ function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
     <h3 class="title">${title ? typed(title) : "Без заголовка"}</h3>
     ${body && html`<p class="post-text">${typed(body)}</p>`}
     <p class="note">${dotted([`автор: ${createdByName || "—"}`, timeText(post, decision), decision].filter(Boolean))}</p>
-    ${status === "rejected" && decisionNote && html`<blockquote class="post-reason">${typed(decisionNote)}</blockquote>`}
+    ${reasonHtml(post)}
     ${actionsHtml(post, profile)}
   </article>`;
 }

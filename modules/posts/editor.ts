@@ -1,5 +1,6 @@
 import type { Host } from "../../contracts/host";
 import type { PostRecord } from "../../contracts/posts";
+import { copyText } from "../../lib/dom/clipboard";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -10,7 +11,7 @@ import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog"
 import { photosOf } from "../../lib/screen/give-way";
 import { report } from "../../lib/screen/outcome";
 import { changeIn, refusalInShort } from "../../lib/screen/theirs";
-import { postStatusChip } from "./board";
+import { mayEdit, postStatusChip, reasonHtml } from "./board";
 import { createPostPhotos } from "./photos";
 import type { PostWrites, UnsavedPost } from "./writes";
 
@@ -51,12 +52,13 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     postDialogTitle: "element",
     postVerdict: "element",
     postTitle: "input",
-    postBody: "element",
+    postBody: "textarea",
     postCity: "select",
     postAttach: "button",
     postPhotosHint: "element",
     postShots: "element",
     postFixBtn: "button",
+    postCopyText: "button",
     postSaveDraft: "button",
     postSubmitBtn: "button",
   });
@@ -71,9 +73,10 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   }
 
   function lock(isLocked: boolean, { post }: Subject): void {
-    for (const field of [elements.postTitle, elements.postBody, elements.postCity]) {
-      field.toggleAttribute("disabled", isLocked);
-    }
+    // In a disabled field nothing can be selected by a finger or by key.
+    elements.postTitle.readOnly = elements.postBody.readOnly = isLocked;
+    elements.postCity.disabled = isLocked;
+    elements.postCopyText.hidden = !isLocked;
     elements.postSaveDraft.hidden = elements.postSubmitBtn.hidden = isLocked;
     elements.postAttach.hidden = elements.postPhotosHint.hidden = isLocked;
     elements.postFixBtn.hidden = !isLocked || post?.status !== "rejected";
@@ -90,15 +93,15 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       const verdict = post && !isCopy && post.status !== "draft" && postStatusChip(post.status);
       patch(
         elements.postVerdict,
-        html`${verdict}${unsaved && html`<p class="tone-bad">${refusalInShort(unsaved)}</p>`}`,
+        html`${verdict}${post && reasonHtml(post)}${unsaved && html`<p class="tone-bad">${refusalInShort(unsaved)}</p>`}`,
       );
       elements.postTitle.value = asText(shown.title);
-      (elements.postBody as HTMLTextAreaElement).value = asText(shown.body);
+      elements.postBody.value = asText(shown.body);
       elements.postCity.value = post || unsaved ? asText(shown.city) : host.city.code();
       const own = unsaved && (!post || unsaved.entry.body.storedPhotos) ? photosOf(unsaved.entry) : undefined;
       const { photoCount } = asRecord(unsaved?.body.before);
       photos.open(post, own, photoCount !== undefined && photoCount !== post?.photoCount);
-      lock(!isCopy && (post?.status === "approved" || post?.status === "rejected"), subject);
+      lock(!isCopy && post !== undefined && !mayEdit(post, host.state.profile), subject);
     },
     read(fields) {
       const values = { title: fields.text("title"), body: fields.text("body"), city: fields.text("city") };
@@ -145,7 +148,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     if (!post || !unsaved || isCopy) return void dialog.open(subject);
     const fields = {
       title: elements.postTitle,
-      body: elements.postBody as HTMLTextAreaElement,
+      body: elements.postBody,
       city: elements.postCity,
     };
     const begun = { ...post, ...textsOf(asRecord(unsaved.body.before)) };
@@ -165,6 +168,12 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     click: {
       "post-attach": () => photos.choose(),
       "post-photo-del": (place) => photos.remove(Number(place)),
+      "post-photo": (place) => photos.view(Number(place)),
+      async "post-copy"() {
+        const { postBody, postTitle } = elements;
+        if (await copyText(postBody.value || postTitle.value)) host.toast("Текст скопирован", "success");
+        else host.toast("Не удалось скопировать", "error");
+      },
       "post-draft": () => save(false),
       "post-fix"() {
         const { post } = dialog.subject ?? {};
@@ -175,7 +184,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
         // Only now can a correction come back whose page was lost.
         dialog.markClean();
         elements.postDialogTitle.textContent = "Исправление поста";
-        patch(elements.postVerdict, html``);
+        patch(elements.postVerdict, html`${reasonHtml(post)}`);
         host.toast("Копия в черновике — поправь и отправь заново", "info");
         elements.postTitle.focus();
       },

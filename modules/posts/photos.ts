@@ -5,6 +5,7 @@ import { warnOnFailure } from "../../lib/async";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { patch } from "../../lib/dom/patch";
+import { globals } from "../../lib/globals";
 import { asTexts } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { bindFileIntake } from "../../lib/screen/files/intake";
@@ -48,7 +49,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     postAttach.disabled = isLocked || isFull();
     const shots = photos.map(
       (photo, place) =>
-        html`<figure data-key="${place}-${photo.length}"><img src="${photo}" alt="фото ${place + 1}">${
+        html`<figure data-key="${place}-${photo.length}"><button type="button" data-post-photo="${place}"><img src="${photo}" alt="фото ${place + 1}"></button>${
           !isLocked &&
           html`<button class="btn btn-icon btn-sm" type="button" aria-label="Убрать" title="Убрать" data-post-photo-del="${place}">${icon("x")}</button>`
         }</figure>`,
@@ -152,6 +153,12 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     lock(locked: boolean): void {
       isLocked = locked;
       render();
+    },
+    /** Large, where each can be saved. */
+    view(i: number): void {
+      const typeOf = (photo: string) => /^data:image\/(\w+)/.exec(photo)?.[1] ?? "jpeg";
+      const items = photos.map((url, place) => ({ url, name: `фото ${place + 1}.${typeOf(url)}` }));
+      void globals.showReceiptGallery({ items, i });
     },
     remove(place: number): void {
       photos = photos.filter((_photo, index) => index !== place);

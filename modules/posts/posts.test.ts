@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PostRecord, PostsReply } from "../../contracts/posts";
+import { globals } from "../../lib/globals";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { toBase64 } from "../../server/ground/bytes";
 import { startInProcess } from "../../server/in-process";
@@ -76,7 +77,7 @@ test("a rejected post becomes a corrected copy with its photos, also after a los
     expect(titled("Скидки")?.textContent).toContain("Без цен");
     titled("Скидки")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
     await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
-    expect(find<HTMLInputElement>("#postTitle").disabled).toBe(true);
+    expect(find<HTMLInputElement>("#postTitle").readOnly).toBe(true);
     find("#postFixBtn").click();
     return find<HTMLInputElement>("#postTitle");
   }
@@ -97,8 +98,31 @@ test("an approver decides others' posts and no own one; an observer only reads",
   const decides = (title: string) => titled(title)?.querySelectorAll("[data-post-decide]").length;
   expect([decides("Своё"), decides("Чужое")]).toEqual([0, 2]);
   await mountScreen("posts", "observer", { server });
-  expect([titled("Чужое")?.querySelectorAll("button").length, find("#postsNewBtn").hidden]).toEqual([0, true]);
+  const left = [...(titled("Чужое")?.querySelectorAll("button") ?? [])].map(({ textContent }) => textContent);
+  expect([left, find("#postsNewBtn").hidden]).toEqual([["Открыть"], true]);
 });
+
+test.each(["manager", "observer"])(
+  "whoever publishes an approved post takes its text and photos from it: %s",
+  async (login) => {
+    const { server, write } = setUp();
+    const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);
+    const body = Array.from({ length: 9 }, (_line, place) => `Строка ${place}`).join("\n");
+    const { id } = await write("regional", { title: "Акция", body, photos });
+    await server.api("owner").post(`/api/posts/${id}/decide`, { status: "approved" });
+    const copied = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+    const viewed = vi.spyOn(globals, "showReceiptGallery");
+    await mountScreen("posts", login, { server });
+    titled("Акция")?.querySelector<HTMLElement>("footer button")?.click();
+    await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
+    find("#postCopyText").click();
+    await expect.poll(() => copied.mock.calls).toEqual([[body]]);
+    find("[data-post-photo='1']").click();
+    expect(viewed).toHaveBeenCalledWith({ i: 1, items: [expect.anything(), { name: "фото 2.png", url: photos[1] }] });
+    const offered = [...document.querySelectorAll<HTMLElement>("#postDialog .actions button")];
+    expect(offered.filter((button) => button.checkVisibility()).map(({ id }) => id)).toEqual([]);
+  },
+);
 
 test("a filter that hides the post of a notification gives way to it", async () => {
   const { server, write } = setUp();

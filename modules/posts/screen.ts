@@ -122,19 +122,23 @@ export default defineScreen({
       if (unsaved && isCurrent()) editor.open({ unsaved, post, isCopy });
     }
 
+    const meansToDelete = (title: string) =>
+      host.confirm(`Удалить пост «${title || "Без заголовка"}»? Это действие необратимо.`);
+
     async function forget(key: string): Promise<void> {
       const unsaved = unsavedOf(key);
-      if (unsaved && (await host.confirm("Удалить пост? Это действие необратимо."))) await writes.release(unsaved);
+      if (unsaved && (await meansToDelete(asText(unsaved.body.title)))) await writes.release(unsaved);
     }
 
     async function decide(id: string, decision: string, control: Element): Promise<void> {
       const post = postOf(id);
       if (!post) return;
       const isApproved = decision === "approved";
+      const title = post.title || "Без заголовка";
       const note = isApproved
-        ? (await host.confirm("Согласовать пост?")) && ""
+        ? (await host.confirm(`Согласовать пост «${title}»?`)) && ""
         : await host.prompt({
-            title: "Отклонить пост",
+            title: `Отклонить пост «${title}»`,
             label: "Причина отклонения — автор её увидит",
             placeholder: "Что переделать?",
             okText: "Отклонить",
@@ -159,7 +163,7 @@ export default defineScreen({
 
     async function remove(id: string, control: Element): Promise<void> {
       const post = postOf(id);
-      if (!post || !(await host.confirm("Удалить пост? Это действие необратимо."))) return;
+      if (!post || !(await meansToDelete(post.title))) return;
       const texts = { waits: "Удаление сохранено на устройстве. Ожидает подтверждения сервера", done: "Пост удалён" };
       await writes.act(post, { action: "delete", operation: "delete" }, texts, control);
     }
@@ -177,6 +181,7 @@ export default defineScreen({
         "posts-showall": () => choose(""),
         "post-new": write,
         "post-edit": edit,
+        "post-view": edit,
         "post-reopen": reopen,
         "post-forget": forget,
         "post-submit": submit,

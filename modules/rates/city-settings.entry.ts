@@ -187,7 +187,10 @@ export default defineEntry({
         stay = new AbortController();
         const title = next.title ?? next.code;
         paintText(elements.citySettingsTitle, title);
-        paintText(elements.cityRatesScope, `Действуют только в ${title}. Закрытые дни остаются по своим снимкам.`);
+        paintText(
+          elements.cityRatesScope,
+          `Действуют только в городе ${title}. Закрытые дни остаются по своим снимкам.`,
+        );
         paintText(elements.cityChatsHint, "");
         elements.cityChatsRestart.hidden = true;
         ratesForm.begin();

@@ -43,7 +43,8 @@ function createReceiptsDialog(host: Host): Globals["openFinanceReceipts"] {
   }
 
   async function deleteFile(session: Session | undefined, fileId: string): Promise<void> {
-    const question = "Удалить чек? Это подтверждение перевода.";
+    const name = session?.view.listed?.items.find(({ id }) => id === fileId)?.name;
+    const question = `Удалить чек «${name || "файл"}»? Это подтверждение перевода.`;
     if (!session?.canDelete() || !(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
     if (session.canDelete()) await session.remove(fileId);
     else repaint();

@@ -14,6 +14,7 @@ import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
 import { fieldOf } from "../../lib/screen/form-fields";
+import { mayDiscard } from "../../lib/screen/modal";
 import { type Outcome, report } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { prepareReminders } from "./cold";
@@ -145,14 +146,18 @@ export default defineEntry({
       paintText(remSubmit, edit ? "Сохранить изменения" : "Создать");
     }
 
-    function fill(values: Typed, next: Edit | undefined): void {
+    function write(values: Typed): void {
       for (const name of FIELD_NAMES) {
         const field = fieldOf(reminderForm, name);
         // What another kind needs keeps its usual value, so that the kind can be changed at once.
         if (values[name] || name === "text" || name === "count") field.value = values[name];
       }
-      setEdit(next);
       showKind();
+    }
+
+    function show(next: Edit): void {
+      write(typedOf(next.expectedCurrent));
+      setEdit(next);
       form.begin();
     }
 
@@ -192,7 +197,8 @@ export default defineEntry({
       const draft = await drafts.restore().catch(() => undefined);
       if (!draft || fieldOf(reminderForm, "text").value) return;
       const { typed: values, edit: edited } = fromDraft(draft);
-      fill(values, edited);
+      if (edited) show(edited);
+      write(values);
       paintText(remHint, "Черновик восстановлен на устройстве");
     }
 
@@ -213,10 +219,11 @@ export default defineEntry({
       return true;
     }
 
-    function startEdit(id: string): void {
+    async function startEdit(id: string): Promise<void> {
       const expectedCurrent = reminderOf(id)?.offlineState;
       if (!expectedCurrent || !isQueued()) throw new Error(UNREAD);
-      fill(typedOf(expectedCurrent), { id, expectedCurrent });
+      if (!(await mayDiscard(host, form))) return;
+      show({ id, expectedCurrent });
       keepDraft();
       fieldOf(reminderForm, "text").focus();
     }
@@ -256,7 +263,7 @@ export default defineEntry({
             "Изменение сохранено на устройстве; ожидает подтверждения",
           ),
         async "rem-del"(id) {
-          const question = `Удалить напоминание? «${reminderOf(id)?.text ?? ""}».`;
+          const question = `Удалить напоминание «${reminderOf(id)?.text ?? ""}»?`;
           if (!(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
           await change(
             id,

@@ -60,6 +60,20 @@ test("after a reload without a network a reminder waits, is listed once and fire
   expect(items.map(({ body }) => body).join()).toContain("Проверить принтер");
 });
 
+test("a reminder that is being typed gives way to another one only when it may", async () => {
+  await openReminders();
+  const edit = () => control("кассу", "[data-rem-edit]")?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await type("Текст", "Позвонить в типографию");
+  edit();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmCancelBtn").click();
+  expect(typedText()).toBe("Позвонить в типографию");
+  edit();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+  await expect.poll(typedText).toBe("Сверить кассу с чеками");
+});
+
 test("an edit keeps the reminder's own clock, and the next new one goes by the device's", async () => {
   const { stored } = await openReminders();
   control("кассу", "[data-rem-edit]")?.dispatchEvent(new MouseEvent("click", { bubbles: true }));

@@ -126,7 +126,8 @@ export function createTemplates(board: Board) {
   async function applyShiftTemplate(id: string): Promise<void> {
     const [week, template] = [board.week(), templateOf(id)];
     if (!week || !template) return;
-    if (!(await host.confirm("Применить шаблон к текущей неделе? Норма недели будет заменена."))) return;
+    if (!(await host.confirm(`Применить шаблон «${template.name}» к текущей неделе? Норма недели будет заменена.`)))
+      return;
     await changeNorm(
       week,
       {
@@ -158,7 +159,7 @@ export function createTemplates(board: Board) {
 
   async function deleteShiftTemplate(id: string): Promise<void> {
     const [source, template] = [read.data, templateOf(id)];
-    if (!source || !template || !(await host.confirm(`Удалить шаблон? «${template.name}».`))) return;
+    if (!source || !template || !(await host.confirm(`Удалить шаблон «${template.name}»?`))) return;
     await writes.run(
       source,
       {

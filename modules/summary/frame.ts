@@ -6,6 +6,7 @@ import { icon } from "../../lib/dom/icon";
 import { paintAttribute, paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityMonthIso } from "../../lib/domain/calendar";
+import { roomForSums } from "../../lib/domain/usual-money";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import type { Presentation } from "../../lib/screen/look/presentation";
@@ -87,6 +88,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     const [month, status] = [summary.month(), summary.status()];
     const view = summary.isCards() ? "cards" : "table";
     paintAttribute(page, "data-view", view);
+    page.style.setProperty("--sums", String(roomForSums(host.city.currency())));
     for (const part of page.querySelectorAll<HTMLElement>("[data-in-view]"))
       part.toggleAttribute("hidden", part.dataset.inView !== view);
 

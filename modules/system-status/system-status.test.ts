@@ -28,7 +28,7 @@ test("the verdict, the stuck checks and each check in its city's currency", asyn
   const { host } = await openSystem(server);
   await expect.poll(() => textOf("#systemStatusSummary")).toContain("1/3 контуров зелёные · 2 проверить");
   expect(textOf("#systemStatusQueue")).toBe("6 требуют ручной проверки · 7 тех. событий");
-  expect(textOf("[data-system-check]")).toMatch(new RegExp(`^${employee}AKSAI · Telegram 4 200 ₸`));
+  expect(textOf("[data-system-check]")).toMatch(new RegExp(`^${employee}Аксай · Telegram 4 200 ₸`));
 
   press("[data-system-check]");
   await expect.poll(() => [state.route, host.city.code()]).toEqual(["today", "aksai"]);

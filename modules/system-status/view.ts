@@ -3,6 +3,8 @@ import type { CityReadiness, RecentCheck, SystemHealthComponent } from "../../co
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { classes } from "../../lib/dom/marks";
+import { cityTitleOrCode } from "../../lib/domain/city";
+import { globals } from "../../lib/globals";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { toneClass } from "../../lib/screen/look/tone";
 import type { ReadStatus } from "../../lib/screen/read-notice";
@@ -63,7 +65,7 @@ export function queueHtml({ deliveryQueue, components }: Health): Html {
 function checkHtml(check: RecentCheck, money: (check: RecentCheck) => string): Html {
   const { id, city, employee_name: name, source, sourceLabel, businessDate, at } = check;
   return html`<button class="system-link" type="button" data-key="${id}" data-system-check="${id}" data-city="${city}" data-date="${businessDate}">
-    <span><b>${name ? typed(name) : "Без имени"}</b><span class="note"><span>${city.toUpperCase()}</span> · <span>${sourceLabel || source || "CRM"}</span></span></span>
+    <span><b>${name ? typed(name) : "Без имени"}</b><span class="note"><span>${cityTitleOrCode(globals.state.cities, city)}</span> · <span>${sourceLabel || source || "CRM"}</span></span></span>
     <b class="amount">${money(check)}</b>
     <time class="caption" datetime="${at}">${momentText(at)}</time>
     ${icon("chevron-right")}

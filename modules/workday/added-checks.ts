@@ -1,6 +1,7 @@
 // Checks that came on top of takings which somebody had typed. They may have been in that total, so a person has to see them.
 import type { WorkdayRow } from "../../contracts/workday";
 import type { ChecksAddedToTyped } from "../../contracts/workday-api";
+import { globals } from "../../lib/globals";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 
 type Tallies = Pick<WorkdayRow, "_serverRevenue" | "_checkCount" | "_checkTotal" | "_lastCheckTime" | "_addedToTyped">;
@@ -29,6 +30,14 @@ export function addedToTyped(server: Tallies, sent: WorkdayRow["_typedHere"]): C
 /** Nothing while the takings are typed, or agreed to, and on their way. */
 export function addedChecks(row: WorkdayRow): ChecksAddedToTyped | undefined {
   return row._dirtyMoney?.revenue ? undefined : addedToTyped(row, row._typedHere);
+}
+
+/** «Вера Зимина, 1 000 ₽»: of whose checks nobody has said yet whether the typed takings held them already. */
+export function namedAddedChecks(rows: readonly WorkdayRow[]): string[] {
+  return rows.flatMap((row) => {
+    const added = addedChecks(row);
+    return added ? `${row.employee}, ${globals.formatMoney(added.amount)}` : [];
+  });
 }
 
 /** Two reads of a shift differ by no more than its checks: they move typed takings by all that they came to, or by less. */

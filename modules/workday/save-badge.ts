@@ -32,6 +32,8 @@ const LAST_WORDS: readonly WorkdaySaveStatus[] = ["saved", "draft-saved", "stale
 const LAST_WORD_MS = 1500;
 
 let lastWord: ReturnType<typeof setTimeout> | undefined;
+/** By whom it is about, what the server has since the last word. Whoever sees the page reads it on the card. */
+const stored = new Map<string, string>();
 let savedStays: ReturnType<typeof setTimeout> | undefined;
 let postponed: WorkdaySaveStatus | undefined;
 
@@ -75,9 +77,19 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   }
 }
 
+export function noteStored(whose: string, what: string): void {
+  stored.set(whose, what);
+}
+
 function sayLastWord(status: WorkdaySaveStatus): void {
   clearTimeout(lastWord);
-  if (LAST_WORDS.includes(status)) lastWord = setTimeout(() => say(TEXTS[status] ?? ""), LAST_WORD_MS);
+  // With a network there, a draft is only the way to the server.
+  if (!LAST_WORDS.includes(status) || (status === "draft-saved" && navigator.onLine)) return;
+  lastWord = setTimeout(() => {
+    const facts = status === "saved" ? [...stored].map(([whose, what]) => `${whose}: ${what}`) : [];
+    stored.clear();
+    say(facts.join(" · ") || (TEXTS[status] ?? ""));
+  }, LAST_WORD_MS);
 }
 
 function endSavedStay(): void {

@@ -180,6 +180,22 @@ test("«Внести чек», pressed before the shifts have come, opens its fo
   expect(toasts).toEqual([]);
 });
 
+test("a sum that was left in the check's form does not become the next city's", async () => {
+  const { selectCity } = await mountScreen("today", "owner");
+  const amount = () => find<HTMLInputElement>("#workdayManualCheckAmount").value;
+  const reopen = () => pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  await reopen();
+  await type("#workdayManualCheckAmount", "5000");
+  await press("#workdayManualCheckClose");
+  await reopen();
+  expect(amount()).toBe("5000");
+  await press("#workdayManualCheckClose");
+  await selectCity("aksai");
+  await expect.poll(() => textOf("#betaChecks")).toContain("₸");
+  await reopen();
+  expect([amount(), textOf("#workdayManualCheckUnit")]).toEqual(["", "₸"]);
+});
+
 test("a check whose reply was lost counts once, also when others have got through before its repeat", async () => {
   const { server } = await mountScreen("today", "manager");
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
@@ -211,6 +227,22 @@ test("a check whose reply was lost counts once, also when others have got throug
     await expect.poll(() => document.querySelector("#workdayManualCheck[open]")).toBeNull();
   }
   expect([taken("Анна Ветрова"), taken("Вера Зимина")]).toEqual([[5001, 5003], [5002]]);
+});
+
+test("a check that the server refuses once its day was left is named, with its sum and its photographer", async () => {
+  const { server, toasts, open } = await mountScreen("today", "manager");
+  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  const held = server.switches.hold({ path: "/api/checks/manual" });
+  server.switches.refuse({ path: "/api/checks/manual" }, 409, { ok: false, error: "День уже закрыт" });
+  const choice = find<HTMLSelectElement>("#workdayManualCheckEmployee");
+  const anna = [...choice.options].find(({ text }) => text.includes("Анна Ветрова"))?.value ?? "";
+  await choose("#workdayManualCheckEmployee", anna);
+  await type("#workdayManualCheckAmount", "3000");
+  await press("#workdayManualCheckSubmit");
+  await held.hit;
+  await open("tasks");
+  held.off();
+  await expect.poll(() => toasts.join()).toMatch(/Чек 3.000.₽ · Анна Ветрова: День уже закрыт/);
 });
 
 test("whoever has moved to the city since the day was opened is found by name, and the shift gets their level", async () => {

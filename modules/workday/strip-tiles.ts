@@ -4,8 +4,9 @@ import type { WorkdayStripData } from "../../contracts/workday-view";
 import { dotted } from "../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { classes } from "../../lib/dom/marks";
 import { pluralChecks } from "../../lib/domain/checks";
-import { parseMoney } from "../../lib/domain/money";
+import { hasCode, parseMoney } from "../../lib/domain/money";
 import {
   dayIsUnread,
   shiftsInWords,
@@ -45,7 +46,7 @@ function optional(day: Day, amount: number | undefined): number | undefined {
 }
 
 function figure(value: string, note?: HtmlValue): Html {
-  return html`<b class="figure">${value}</b><span class="note">${typeof note === "string" ? dotted(note) : note}</span>`;
+  return html`<b class="${classes("figure", hasCode(value) && "has-code")}">${value}</b><span class="note">${typeof note === "string" ? dotted(note) : note}</span>`;
 }
 
 function salaries(day: Day): string {

@@ -152,6 +152,7 @@ export function startEvening() {
       setWorkdaySaveState(status) {
         seen.badge = status;
       },
+      noteStored: nothing,
       reportSaveError(_host, message) {
         seen.badge = "error";
         seen.errors.push(message);

@@ -34,6 +34,7 @@ test.each<[actor: string, target: string, fields: object, status: number]>([
   ["admin", "admin", {}, 403],
   ["admin", "regional", {}, 403],
   ["admin", "observer", {}, 403],
+  ["admin", "director", {}, 403],
   ["admin", "manager", { cities: [HOME, AKSAI] }, 403],
   ["admin", "manager", { role: "admin" }, 403],
   ["admin", "manager", { cities: [PRIMORSK], expectedRevision: 7 }, 409],

@@ -17,9 +17,15 @@ export const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" |
   observer: { role: "manager", rights: { read_only_admin: true, can_view_all: true } },
 };
 
-const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter"];
+const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter", "photographer"];
+const OF_THE_NETWORK = ["can_view_all", "can_approve", "can_manage_users"] as const;
 
 export const administers: Right = ({ role, rights }) => administersAccess({ role, ...rights });
+
+/** The owners' partner is a manager by role, and yet answers to no city's administrator. */
+export function isBelowAdministrators(account: Account): boolean {
+  return BELOW_AN_ADMINISTRATOR.includes(roleOf(account)) && !OF_THE_NETWORK.some((right) => account.rights[right]);
+}
 
 export function sharedCities(world: World, actor: Account, account: Account): string[] {
   return visibleCities(world, account)
@@ -35,7 +41,7 @@ export function maySee(world: World, actor: Account, account: Account): boolean 
 export function mayChangeAccess(world: World, actor: Account, account: Account): boolean {
   const role = roleOf(account);
   if (account === actor || !GRANTABLE_ROLES[role] || !maySee(world, actor, account)) return false;
-  return actor.rights.can_manage_users || (BELOW_AN_ADMINISTRATOR.includes(role) && !account.rights.can_manage_users);
+  return actor.rights.can_manage_users || isBelowAdministrators(account);
 }
 
 /** The person whom a call names by `targetRef`. */

@@ -92,7 +92,7 @@ export const delegationRoutes = [
         people: people.map((one) => ({
           targetRef: actorRefOf(one),
           fullName: one.fullName,
-          cities: permanentCities(world, one).map(({ code }) => code),
+          cities: permanentCities(world, one).flatMap((city) => (seesCity(actor, city) ? city.code : [])),
         })),
       };
     },

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { SecurityLoginItem, SecuritySessionItem } from "../../contracts/account-security";
 import { type ApiClient, startInProcess } from "../in-process";
 
-const EVERYBODY = ["admin", "manager", "observer", "owner", "photographer", "recruiter", "regional"];
+const EVERYBODY = ["admin", "director", "manager", "observer", "owner", "photographer", "recruiter", "regional"];
 
 async function sessionsOf(api: ApiClient): Promise<SecuritySessionItem[]> {
   return (await api.get<{ sessions: SecuritySessionItem[] }>("/api/security/sessions")).body.sessions;

@@ -1,16 +1,14 @@
 import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../../contracts/account-security";
-import { administersAccess } from "../../lib/domain/account-roles";
+import { administers, isBelowAdministrators, sharedCities } from "../access/accounts";
 import type { Call, RequestCall } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { pageOf } from "../ground/paging";
-import { isSignedIn, noCity, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { isSignedIn, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { isAlive } from "../ground/sessions";
 import { type Account, type Session, timestamp } from "../ground/world";
 import { pictureResponse } from "./own-profile";
 import { sessionEntity } from "./security-context";
-
-const BELOW_AN_ADMINISTRATOR = ["manager", "recruiter", "photographer"];
 
 /**
  * Whose sessions the caller sees and may end. An administrator who manages users has everybody's; a city's
@@ -18,10 +16,9 @@ const BELOW_AN_ADMINISTRATOR = ["manager", "recruiter", "photographer"];
  */
 function oversees({ world, account: caller }: Call, account: Account): boolean {
   if (account === caller) return true;
-  if (!caller.rights.is_admin || !administersAccess({ role: caller.role, ...caller.rights })) return false;
+  if (!caller.rights.is_admin || !administers(caller)) return false;
   if (caller.rights.can_manage_users) return true;
-  const isBelow = BELOW_AN_ADMINISTRATOR.includes(roleOf(account));
-  return isBelow && visibleCities(world, account).some((city) => seesCity(caller, city));
+  return isBelowAdministrators(account) && sharedCities(world, caller, account).length > 0;
 }
 
 /** The latest sign-in first. */

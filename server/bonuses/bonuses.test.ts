@@ -227,6 +227,31 @@ test("the bonus of somebody who moved before their day was closed is decided by 
   expect(await decide("admin", offer?.id ?? "")).toBe(200);
 });
 
+test("a city that counts in tenge is offered no bonus by the rules in roubles", async () => {
+  const { server, owner, post } = openBonuses();
+  await owner.post("/api/ops-settings", {
+    shiftsBonusN: 1,
+    shiftsBonusAmount: 900,
+    sborBonusRub: 1,
+    sborBonusAmount: 900,
+    traineeBonus: 700,
+  });
+  const date = `${MONTH}-15`;
+  async function offeredIn(city: string): Promise<string[]> {
+    const [worker] = cityByCode(server.world, city).employees;
+    const newcomer = { employee_id: worker?.id, employee_name: worker?.fullName, level_code: "P", revenue: 4000 };
+    await post("/api/work-day/reopen", { city, date, reason: "проверка" });
+    await post("/api/work-day/shift", { city, date, ...newcomer, client_key: city });
+    expect((await post("/api/work-day/commit", { city, date, status: "closed" })).status).toBe(200);
+    const offers = server.world.cities.flatMap(bonusesOf).filter(({ employeeId }) => employeeId === worker?.id);
+    return offers.map(({ offeredFor = "" }) => offeredFor.split(":")[0] ?? "").sort();
+  }
+  expect([await offeredIn("aksai"), await offeredIn("severogorsk")]).toEqual([
+    [],
+    ["first-shift", "shifts", "takings"],
+  ]);
+});
+
 test("an offer in roubles outlives the correction of a day that its person has worked in a city with tenge", async () => {
   const { server, owner, city, id } = openBonuses();
   const offer = { id: "kept", employeeId: id, amount: 900, reason: "", proposedBy: { id: 0, fullName: "" } };

@@ -1,7 +1,7 @@
 // Bonuses that the network's rules offer by themselves when a day is closed. Somebody still has to approve them.
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
-import { notify } from "../ground/notifications";
+import { notify, settleNotice } from "../ground/notifications";
 import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
 import type { Author, City, World } from "../ground/world";
@@ -11,7 +11,7 @@ import { noFigures, totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, sumsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
 import { type Day, liveShifts } from "../workday/records";
-import { type Bonus, bonusesOf, bonusNotice, bonusTrail, withdrawnOffersOf } from "./records";
+import { type Bonus, bonusesOf, bonusTrail, bonusWaits, proposalKey, withdrawnOffersOf } from "./records";
 
 /** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
 const CURRENCY = "RUB";
@@ -111,7 +111,7 @@ export function offerBonuses(author: Author, day: Day): void {
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
-    notify(author, bonusNotice({ city, record }, "bonus_proposed", decidesProposals));
+    notify(author, bonusWaits({ city, record }, decidesProposals));
   }
 }
 
@@ -135,6 +135,9 @@ export function withdrawOffers(author: Author, day: Day): void {
     const withdrawn = bonusesOf(city).filter(({ offeredFor = "", decision }) => !decision && inDoubt.has(offeredFor));
     removeWhere(bonusesOf(city), (record) => withdrawn.includes(record));
     withdrawnOffersOf(world).push(...withdrawn);
-    for (const record of withdrawn) bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
+    for (const record of withdrawn) {
+      bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
+      settleNotice(world, proposalKey(record));
+    }
   }
 }

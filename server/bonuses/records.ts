@@ -57,6 +57,13 @@ export const bonusTrail = auditTrail<FoundBonus>({
   }),
 });
 
+export const proposalKey = ({ id }: Bonus) => `bonus ${id}`;
+
+/** It asks for a decision until there is one, or until nothing is proposed any more. */
+export function bonusWaits(found: FoundBonus, audience: Right): Notice {
+  return { ...bonusNotice(found, "bonus_proposed", audience), key: proposalKey(found.record) };
+}
+
 export function bonusNotice({ city, record }: FoundBonus, template: string, audience: Right): Notice {
   const sum = formatAmount(record.amount, city.currencyCode, city.locale);
   const values = { name: rewardedName(city, record), sum, reason: record.reason };

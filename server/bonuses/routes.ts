@@ -6,7 +6,7 @@ import { temporaryCitiesOf } from "../access/grants";
 import type { Call } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { notify } from "../ground/notifications";
+import { notify, settleNotice } from "../ground/notifications";
 import { newId, recordById, removeWhere } from "../ground/records";
 import { decidesProposals, keepByName, namedCity, noCity, type Right, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -15,7 +15,17 @@ import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
 import { businessDate } from "../workday/days";
-import { type Bonus, bonusesOf, bonusNotice, bonusTrail, type FoundBonus, rewardedName, statusOf } from "./records";
+import {
+  type Bonus,
+  bonusesOf,
+  bonusNotice,
+  bonusTrail,
+  bonusWaits,
+  type FoundBonus,
+  proposalKey,
+  rewardedName,
+  statusOf,
+} from "./records";
 
 /** Also a regional manager, who sees no analytics. */
 const decidesBonuses: Right = (account) => decidesProposals(account);
@@ -80,6 +90,7 @@ export function takeDecisionBack(call: Call, found: FoundBonus, reason: string):
   bonusTrail.changed(call, found, { action: "bonus.decide", reason }, () => {
     record.decision = undefined;
   });
+  notify(call, bonusWaits(found, decidesBonuses));
 }
 
 export const routes = [
@@ -111,7 +122,7 @@ export const routes = [
       const record = { id: newId(world), employeeId: employee.id, amount, reason, proposedBy };
       bonusesOf(city).push(record);
       bonusTrail.created(call, { city, record }, { action: "bonus.propose" });
-      notify(call, bonusNotice({ city, record }, "bonus_proposed", decidesBonuses));
+      notify(call, bonusWaits({ city, record }, decidesBonuses));
       return { ok: true, item: proposalOf(record) };
     },
   }),
@@ -137,7 +148,9 @@ export const routes = [
       bonusTrail.changed(call, found, { action: "bonus.decide" }, () => {
         record.decision = { status, byName: call.account.fullName, date };
       });
-      if (status === "approved") notify(call, bonusNotice(found, "bonus_approved", seesAnalytics));
+      settleNotice(call.world, proposalKey(record));
+      const notice = bonusNotice(found, `bonus_${status}`, seesAnalytics);
+      notify(call, status === "approved" ? notice : { ...notice, to: { id: record.proposedBy.id } });
       return { ok: true, item: proposalOf(record) };
     },
   }),

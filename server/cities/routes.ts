@@ -309,7 +309,7 @@ export const routes = [
     reply: (call, { city }) => ({
       ok: true,
       items: teamOf(city).items.map((item) => ({
-        ...peopleOf(call.world).find(({ tgId }) => tgId === item.tgId),
+        ...peopleOf(call).find(({ tgId }) => tgId === item.tgId),
         ...item,
       })),
       _offlineCurrent: cityBaseline(city),
@@ -338,11 +338,11 @@ export const routes = [
   read("GET /api/city-provision/people", {
     who: managesCities,
     find: noCity,
-    reply({ world, input }) {
-      const wanted = asText(input.q).trim().toLowerCase().replace(/^@/, "");
+    reply(call) {
+      const wanted = asText(call.input.q).trim().toLowerCase().replace(/^@/, "");
       const fits = ({ tgId, fullName, username }: ReturnType<typeof peopleOf>[number]) =>
         tgId === wanted || `${fullName} ${username}`.toLowerCase().includes(wanted);
-      return { ok: true, items: wanted ? peopleOf(world).filter(fits).slice(0, MOST_PEOPLE) : [] };
+      return { ok: true, items: wanted ? peopleOf(call).filter(fits).slice(0, MOST_PEOPLE) : [] };
     },
   }),
   write("POST /api/city-provision/resolve-vk", {

@@ -3,10 +3,11 @@ import type { CityPerson, CityTeamItem } from "../../contracts/cities";
 import { asText } from "../../lib/parse";
 import { PROTECTED_PRINCIPAL } from "../../lib/settings";
 import { giveCity, takeCityBack, temporaryCitiesOf } from "../access/grants";
+import type { Call } from "../ground/call";
 import { readChoice, readDate, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
-import { isManagement, isManagerByRole, visibleCities } from "../ground/rights";
+import { isManagement, isManagerByRole, seesCity, visibleCities } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 
 const TELEGRAM_ROLES = ["none", "member", "moderator", "full_admin"] as const;
@@ -25,13 +26,13 @@ export function protectedMember(world: World): CityTeamItem {
 
 const vkNameOf = (id: number | string) => `id${id}`;
 
-function personOfAccount(world: World, account: Account): CityPerson {
+function personOfAccount({ world, account: caller }: Call, account: Account): CityPerson {
   return {
     tgId: String(account.id),
     username: account.login,
     fullName: account.fullName,
     avatar: "",
-    cities: visibleCities(world, account).map(({ title }) => title),
+    cities: visibleCities(world, account).flatMap((city) => (seesCity(caller, city) ? city.title : [])),
     vkId: "",
     vkUsername: "",
     vkConflict: false,
@@ -39,8 +40,9 @@ function personOfAccount(world: World, account: Account): CityPerson {
   };
 }
 
-/** Accounts and photographers. A photographer's number is that of their card. */
-export function peopleOf(world: World): CityPerson[] {
+/** Accounts and photographers, with the cities that the caller has, too. A photographer's number is that of their card. */
+export function peopleOf(call: Call): CityPerson[] {
+  const { world, account: caller } = call;
   const staff = world.accounts.filter((account) => !account.employeeId && !account.isClosed);
   const photographers = world.cities.flatMap((city) =>
     city.employees
@@ -50,14 +52,14 @@ export function peopleOf(world: World): CityPerson[] {
         username: telegram,
         fullName,
         avatar: "",
-        cities: [city.title],
+        cities: seesCity(caller, city) ? [city.title] : [],
         vkId: vkUserId ? String(vkUserId) : "",
         vkUsername: vkUserId ? vkNameOf(vkUserId) : "",
         vkConflict: false,
         employmentActive: true,
       })),
   );
-  return [...staff.map((account) => personOfAccount(world, account)), ...photographers];
+  return [...staff.map((account) => personOfAccount(call, account)), ...photographers];
 }
 
 function teamItem(person: Pick<CityPerson, "tgId" | "username">, facts: Partial<CityTeamItem> = {}): CityTeamItem {

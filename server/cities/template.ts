@@ -113,9 +113,9 @@ export const templateRoutes = [
   read("GET /api/city-provision/template", {
     who: seesRates,
     find: noCity,
-    reply({ world }) {
-      const { template } = templateOf(world);
-      const people = peopleOf(world);
+    reply(call) {
+      const { template } = templateOf(call.world);
+      const people = peopleOf(call);
       const members = template.members.map((member) => ({
         ...people.find(({ tgId }) => tgId === member.tgId),
         ...member,

@@ -11,8 +11,9 @@ import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { readinessOf } from "../academy/academy";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
-import { cardOfPerson, timestamp } from "../ground/world";
+import { type City, cardOfPerson, timestamp } from "../ground/world";
 import { businessDate } from "../workday/days";
+import { levelOn } from "../workday/first-shift";
 import { actualOf, shiftsOfRow, statusOf, unplannedExits } from "./actual";
 import { hintsBefore } from "./hints";
 import { capabilitiesOf } from "./powers";
@@ -33,11 +34,15 @@ function workflowOf({ city, day }: PlannedDay): DayPlanWorkflow {
   return { ...dates, phase: day.date < operationalDate && day.closedWith ? "history" : "today" };
 }
 
+function levelOfPerson(city: City, employeeId: string, date: string): string {
+  const card = cardOf(city, employeeId);
+  return card ? levelOn(city.world, card, date) : "";
+}
+
 function rosterRow({ city, day }: PlannedDay, row: Row, historicalHint: DayPlanHint): DayPlanRosterRow {
   const { id, revision, employeeId, candidateId, interviewAttemptId, roleKind, locationName, note, review } = row;
   const name = nameOfRow(city, row);
-  const levelCode = cardOf(city, employeeId)?.level ?? "";
-  const levelLabel = CODE_TO_LEVEL[levelCode] ?? "";
+  const levelCode = levelOfPerson(city, employeeId, day.date);
   const shifts = shiftsOfRow(day, row);
   return {
     id,
@@ -50,7 +55,7 @@ function rosterRow({ city, day }: PlannedDay, row: Row, historicalHint: DayPlanH
       fullName: name,
       name,
       levelCode,
-      levelLabel,
+      levelLabel: CODE_TO_LEVEL[levelCode] ?? "",
     },
     roleKind,
     plannedStartLocal: row.start,
@@ -85,7 +90,7 @@ export function planRecord(call: Call, planned: PlannedDay): DayPlan {
     mentorOptions: mentorsOf(plan).map((row) => ({
       employeeId: row.employeeId,
       name: nameOfRow(city, row),
-      levelLabel: CODE_TO_LEVEL[cardOf(city, row.employeeId)?.level ?? ""] ?? "",
+      levelLabel: CODE_TO_LEVEL[levelOfPerson(city, row.employeeId, day.date)] ?? "",
     })),
     availableReserves: reserves.map(({ id, fullName }) => ({ employeeId: id, name: fullName })),
     blockers: blockersOf(plan),

@@ -8,6 +8,7 @@ import { daysOfEmployee, peopleOn, personDays } from "../pay/people";
 import { seesAnalytics } from "../team/cards";
 import { readPeriod, takingsPerHour } from "../team/figures";
 import { businessDate, knownDates } from "../workday/days";
+import { levelOn } from "../workday/first-shift";
 import { namedInCity } from "./subject";
 
 const RECENT_MONTHS = [-3, -2, -1, 0];
@@ -45,7 +46,11 @@ export const routes = [
         ok: true,
         city: city.code,
         ...period,
-        profile: { full_name: employee.fullName, status: employee.status, level_code: employee.level },
+        profile: {
+          full_name: employee.fullName,
+          status: employee.status,
+          level_code: levelOn(city.world, employee, businessDate(city)),
+        },
         totals: { revenue, payout, exits: shifts, hours, salary: salary + addonSalary, trainee, bonus },
         efficiency: { perExit: shifts ? Math.round(revenue / shifts) : 0 },
         rubPerHour: hourlyRates(city, employee.id, period),

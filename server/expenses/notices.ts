@@ -6,9 +6,9 @@ import type { FoundExpense } from "./records";
 export const expenseKey = ({ record }: FoundExpense) => `expense ${record.id}`;
 
 function valuesOf({ city, record }: FoundExpense) {
-  const { amount, category, comment, createdBy } = record;
+  const { amount, category, comment, createdBy, decided } = record;
   const sum = formatAmount(amount, city.currencyCode, city.locale);
-  return { sum, category: category || comment || "без категории", author: createdBy };
+  return { sum, category: category || comment || "без категории", author: createdBy, decision: decided?.by ?? "" };
 }
 
 const watchesApprovals: Right = (account) => isApprover(account) || isNetworkObserver(account);
@@ -38,5 +38,6 @@ export function expenseDecided(found: FoundExpense, approval: "approved" | "reje
     entityId: id,
     audience: isManagement,
     to: { fullName: createdBy },
+    key: expenseKey(found),
   };
 }

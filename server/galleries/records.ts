@@ -2,6 +2,7 @@
 import type {
   GalleryBaseline,
   GalleryHistoryEntry,
+  GalleryReviewMessage,
   GalleryReviewPhoto,
   GalleryWorkflow,
 } from "../../contracts/galleries";
@@ -94,6 +95,18 @@ export function newPhoto(file: StoredFile): Photo {
     reviewedAt: "",
     reviewedBy: "",
   };
+}
+
+/** The photographer's last word on a photo, until a manager decides or writes again. */
+export function openAnswer({ messages, reviewedAt }: Photo): GalleryReviewMessage | undefined {
+  const last = messages.at(-1);
+  return last?.role === "photographer" && last.createdAt >= reviewedAt ? last : undefined;
+}
+
+/** It is the photographer's turn, also where a manager was not content with what was called mended. */
+export function isSentBack(photo: Photo): boolean {
+  const isWanted = photo.status === "reshoot" || photo.status === "retouch";
+  return isWanted && !(photo.resolved && openAnswer(photo));
 }
 
 export const isExpired = ({ city, record }: FoundGallery) => record.expiresAt <= city.world.now();

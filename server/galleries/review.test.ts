@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type {
   ActiveGalleriesReply,
   GalleriesAnalytics,
+  GalleryListReply,
   GalleryReviewReply,
   ManagerGallery,
   ManagerReviewReply,
@@ -52,6 +53,35 @@ test("a review comes back exactly as sent, also to the photographer, and the cou
   });
   const own = await server.api("photographer").get<GalleryReviewReply>(`/api/my/galleries/${gallery.id}/review`);
   expect(own.body.gallery.photos[0]).toMatchObject(REVIEW);
+});
+
+test("a photo that was sent back is the photographer's turn until they answer, and then the manager's", async () => {
+  const { server, active, gallery, first, second } = await setUp();
+  const [manager, photographer] = [server.api("manager"), server.api("photographer")];
+  const turns = async () => {
+    server.switches.setClock(server.world.now() + 60_000);
+    const own = (await photographer.get<GalleryListReply>("/api/my/galleries")).body.galleries;
+    const { galleries } = await active("manager");
+    const { sentBackCount } = own.find(({ id }) => id === gallery.id) ?? {};
+    return [sentBackCount, galleries.find(({ id }) => id === gallery.id)?.answer?.body];
+  };
+  const decide = (status: string) =>
+    manager.post(`/api/galleries/${gallery.id}/photos/${first}/review`, { ...REVIEW, status });
+  const answer = (photo: unknown, body: string, resolved = false) =>
+    photographer.post(`/api/my/galleries/${gallery.id}/photos/${photo}/messages`, { body, resolved });
+  expect(await turns()).toEqual([0, undefined]);
+  await decide("reshoot");
+  expect(await turns()).toEqual([1, undefined]);
+  await answer(first, "Во сколько?");
+  expect(await turns()).toEqual([1, "Во сколько?"]);
+  await answer(first, "Переснял", true);
+  expect(await turns()).toEqual([0, "Переснял"]);
+  await manager.post(`/api/galleries/${gallery.id}/photos/${first}/messages`, { body: "Всё ещё темно" });
+  expect(await turns()).toEqual([1, undefined]);
+  await answer(first, "Готово", true);
+  await answer(second, "И этот");
+  await decide("ready");
+  expect(await turns()).toEqual([0, "И этот"]);
 });
 
 test("queued decisions of two managers stand side by side; on one photo the later manager is told", async () => {

@@ -29,6 +29,7 @@ import {
   galleryEntity,
   galleryTrail,
   isExpired,
+  openAnswer,
   type Photo,
   partOfGallery,
   photoTrail,
@@ -59,6 +60,15 @@ function photographerOf({ city, record }: FoundGallery): string {
   return people.find(({ id }) => id === record.employeeId)?.fullName ?? "";
 }
 
+function answerIn({ photos }: Gallery): ManagerGallery["answer"] {
+  const open = photos.flatMap((photo) => {
+    const answer = openAnswer(photo);
+    return answer ? { photoId: photo.file.id, ...answer } : [];
+  });
+  const [last] = open.sort((one, other) => other.createdAt.localeCompare(one.createdAt));
+  return last && { photoId: last.photoId, body: last.body, count: open.length };
+}
+
 function managerRow(call: Call, found: FoundGallery): ManagerGallery {
   const { city, record } = found;
   const { id, token, title, amount, paid, workflowStatus, photos } = record;
@@ -74,6 +84,7 @@ function managerRow(call: Call, found: FoundGallery): ManagerGallery {
     createdAt: timestamp(record.createdAt),
     expiresAt: timestamp(record.expiresAt),
     ...countsOf(record),
+    answer: answerIn(record),
     workflowStatus,
     url: `/g/${token}`,
     reviewUrl: `/api/galleries/${id}/review`,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { ROUTES } from "../domains";
 import { startInProcess, TEST_DATE } from "../in-process";
-import { type Access, noCity } from "./rights";
+import { type Access, noCity, seesCity } from "./rights";
 
 /** The declared routes behind the sign-in that pass a test, as requests. */
 function endpoints(fits: (access: Access & { find: unknown }, method: string) => boolean) {
@@ -115,6 +115,36 @@ test("no route about a city accepts a foreign one", async () => {
   }
   expect(accepted).toEqual([]);
 });
+
+/** Where cities meet: the arena, also beside the day, the chat of all staff, and where goods may be moved. */
+const SHARED_BY_ALL = /duels|team-chat|move-destinations|^\/api\/work-day$/;
+
+test.each(["admin", "regional"])(
+  "nothing that %s reads names a foreign city or somebody who only works there",
+  async (login) => {
+    const server = startInProcess();
+    const { world } = server;
+    const me = server.account(login);
+    const [own] = world.cities;
+    const foreign = world.cities.filter((city) => !seesCity(me, city));
+    const strangers = world.accounts.filter(
+      ({ cities, rights }) => !rights.can_view_all && !cities.some((code) => me.cities.includes(code)),
+    );
+    for (const city of foreign) city.title = `Чужой ${city.code}`;
+    for (const account of strangers) account.fullName = `Чужой ${account.login}`;
+    const isForeign = new RegExp(`Чужой|"(${foreign.map(({ code }) => code).join("|")})"`);
+
+    const telling: string[] = [];
+    for (const { method, path } of ROUTES.filter(
+      (route) => route.method === "GET" && !SHARED_BY_ALL.test(route.path),
+    )) {
+      const request = `${path.replace(/:\w+/, String(own?.id))}?${dayQuery.replace("primorsk", String(own?.code))}&month=2026-07`;
+      const reply = await server.connect(login)(request, { method });
+      if (reply.ok && isForeign.test(await reply.text())) telling.push(path);
+    }
+    expect([foreign.length > 0, telling]).toEqual([true, []]);
+  },
+);
 
 test.each(["manager", "recruiter", "photographer"])("%s gets nowhere near the money of Primorsk", async (login) => {
   const server = startInProcess();

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply, AuditReviewReply, IntegrityCenterReply } from "../../contracts/history";
+import type { StockReply } from "../../contracts/inventory";
 import { isTechnicalField } from "../../lib/domain/audit/fields";
 import { shownEvents } from "../../lib/domain/audit/merge";
 import { auditLog } from "../ground/audit";
@@ -133,6 +134,26 @@ test("an expense added to a day that was sent leads to the book, and is settled 
   expect((await issues("auto_hidden")).map(({ rule }) => rule)).toEqual(["expense_after_shipment"]);
   expect((await issues("critical")).map(({ action }) => action)).toEqual(["expense.delete"]);
   expect(await find("critical")).toBeUndefined();
+});
+
+test("goods that go to another city, into rows of their own or back from a repair are no loss", async () => {
+  const { server, centre } = await openCentre();
+  const api = server.api("manager");
+  const { items } = (await api.get<StockReply>("/api/inventory?city=severogorsk")).body;
+  const [battery] = items.filter(({ qty }) => qty > 3);
+  const row = { city: "severogorsk", id: battery?.id, qty: battery?.qty };
+  const cases = async () => (await centre("changeType=inventory")).summary.critical;
+  const before = await cases();
+  const save = async (body: object) => (await api.post<{ id: string }>("/api/inventory", { ...row, ...body })).body.id;
+  await save({ status: "repair", repair_qty: 2, repair_note: "Сервис" });
+  server.switches.setClock(new Date(server.world.now() + 60_000).toISOString());
+  await save({ status: "working" });
+  await api.post("/api/inventory/move", { itemId: battery?.id, toCity: "primorsk", qty: 2 });
+  const cameras = await save({ id: undefined, name: "Nord Z5", category: "camera", qty: 3 });
+  await api.post(`/api/inventory/${cameras}/split`);
+  expect(await cases()).toBe(before);
+  await save({ qty: 1, reason: "Утонули" });
+  expect(await cases()).toBe(before + 1);
 });
 
 test("a deleted shift is one case with all its checks", async () => {

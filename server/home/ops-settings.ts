@@ -6,7 +6,7 @@ import type { Call } from "../ground/call";
 import { demandUnmoved, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import { citiesInUse, isManagement, noCity, type Right } from "../ground/rights";
+import { citiesInUse, isManagement, noCity, type Right, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { seesRates } from "../rates/rights";
@@ -73,7 +73,7 @@ function readSent(input: Body): Partial<OpsSettings> {
 }
 
 function settingsReply({ world, account }: Call): OpsSettingsReply {
-  const inheriting = citiesInUse(world)
+  const inheriting = visibleCities(world, account)
     .filter(({ shares }) => !shares.admin)
     .map((city) => ({ city: city.title, leader: leaderOf(city)?.fullName ?? "" }));
   return { ok: true, ...opsSettingsOf(world), canEdit: setsOperations(account), inheriting };

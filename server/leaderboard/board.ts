@@ -8,6 +8,8 @@ import type { City, Employee, World } from "../ground/world";
 import { personKey } from "../pay/day-people";
 import type { PersonFigures } from "../pay/payout";
 import { type PersonSums, sumsByPerson, sumsTogether } from "../pay/people";
+import { businessDate } from "../workday/days";
+import { levelOn } from "../workday/first-shift";
 
 /** What somebody did in one city under one card. */
 export interface Share {
@@ -122,7 +124,8 @@ export function boardOf(lead: City, cities: readonly City[], range: Period, limi
   const field = contendersOf(lead.world, shares);
   const [careers, badgesOf] = [careersIn(cities, cards), badgesIn(field)];
   const row = (person: Contender) => {
-    const level = cards.get(person.employeeId)?.level ?? "";
+    const card = cards.get(person.employeeId);
+    const level = card ? levelOn(lead.world, card, businessDate(lead)) : "";
     return rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf, level);
   };
   const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);

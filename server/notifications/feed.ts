@@ -4,7 +4,7 @@ import { noticesFor, type StoredNotice } from "../ground/notifications";
 import { worldRecords } from "../ground/records";
 import { type Account, utcTime, type World } from "../ground/world";
 import { isInBell } from "./choices";
-import { isUrgentKind } from "./kinds";
+import { isUrgent } from "./kinds";
 import { seedNotices } from "./seed";
 import { textOf } from "./templates";
 
@@ -32,7 +32,7 @@ export function itemFor(world: World, account: Account, notice: StoredNotice): N
     ...(businessDate && { businessDate }),
     createdAt: utcTime(createdAt),
     read: settled || marksOf(world, account).has(id),
-    group: isUrgentKind(kind) && !settled ? "active" : "",
+    group: isUrgent(notice) && !settled ? "active" : "",
     ...(hourlyCash && { hourlyCash }),
   };
 }

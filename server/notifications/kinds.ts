@@ -12,6 +12,8 @@ export interface Text {
 export interface FactoryTemplate {
   key: string;
   label: string;
+  /** Stands under «Требует действия», and so counts in the bell, whatever else its kind tells. */
+  isUrgent?: true;
   /** With "{name}" for every value it gives the text that people edit. */
   write(values: Readonly<Record<Placeholder, string>>): Text;
 }
@@ -19,7 +21,7 @@ export interface FactoryTemplate {
 export interface Kind {
   kind: string;
   label: string;
-  /** Stands under «Требует действия». */
+  /** All its texts are urgent. */
   isUrgent?: true;
   /** Sent to the phone unless the role's preset or the person says otherwise. */
   isPushed?: true;
@@ -31,6 +33,11 @@ export interface Kind {
 
 function text(key: string, label: string, write: FactoryTemplate["write"]): FactoryTemplate {
   return { key, label, write };
+}
+
+/** Whoever reads it is the one who has to go on: to decide, or to do once more what came back. */
+function request(...template: Parameters<typeof text>): FactoryTemplate {
+  return { ...text(...template), isUrgent: true };
 }
 
 export const KINDS: readonly Kind[] = [
@@ -63,11 +70,11 @@ export const KINDS: readonly Kind[] = [
     templates: [
       text("expense_approved", "Одобрен", (v) => ({
         title: `Расход одобрен: ${v.sum}`,
-        body: `${v.city} · ${v.category} · ${v.author}`,
+        body: `${v.city} · ${v.category} · ${v.decision}`,
       })),
-      text("expense_rejected", "Отклонён", (v) => ({
+      request("expense_rejected", "Отклонён", (v) => ({
         title: `Расход отклонён: ${v.sum}`,
-        body: `${v.city} · ${v.category} · ${v.author}`,
+        body: `${v.city} · ${v.category} · ${v.decision}`,
       })),
     ],
   },
@@ -183,12 +190,16 @@ export const KINDS: readonly Kind[] = [
     kind: "bonus",
     label: "Бонусы",
     templates: [
-      text("bonus_proposed", "Предложен", (v) => ({
+      request("bonus_proposed", "Предложен", (v) => ({
         title: `Предложен бонус: ${v.name}`,
         body: `${v.city} · ${v.sum} · ${v.reason}`,
       })),
       text("bonus_approved", "Одобрен", (v) => ({
         title: `Бонус одобрен: ${v.name}`,
+        body: `${v.city} · ${v.sum} · ${v.reason}`,
+      })),
+      text("bonus_rejected", "Отклонён", (v) => ({
+        title: `Бонус отклонён: ${v.name}`,
         body: `${v.city} · ${v.sum} · ${v.reason}`,
       })),
     ],
@@ -229,7 +240,7 @@ export const KINDS: readonly Kind[] = [
     kind: "post",
     label: "Посты",
     templates: [
-      text("post_pending", "Пост ждёт согласования", (v) => ({
+      request("post_pending", "Пост ждёт согласования", (v) => ({
         title: `Пост ждёт согласования: ${v.title}`,
         body: `${v.author}`,
       })),
@@ -237,7 +248,7 @@ export const KINDS: readonly Kind[] = [
         title: `Пост согласован: ${v.title}`,
         body: `${v.decision}`,
       })),
-      text("post_rejected", "Пост отклонён", (v) => ({
+      request("post_rejected", "Пост отклонён", (v) => ({
         title: `Пост отклонён: ${v.title}`,
         body: `${v.decision}`,
       })),
@@ -298,7 +309,7 @@ export const KINDS: readonly Kind[] = [
     label: "Мои напоминания",
     isPushed: true,
     isForHiring: true,
-    templates: [text("reminder", "Напоминание", (v) => ({ title: "Напоминание", body: `${v.text}` }))],
+    templates: [request("reminder", "Напоминание", (v) => ({ title: "Напоминание", body: `${v.text}` }))],
   },
   {
     kind: "app_update",
@@ -330,8 +341,10 @@ export function kindOf(name: string): Kind | undefined {
   return KINDS.find(({ kind }) => kind === name);
 }
 
-export function isUrgentKind(name: string): boolean {
-  return ACTIVE_NOTIF_KINDS.includes(name) || name === "system_observability" || kindOf(name)?.isUrgent === true;
+export function isUrgent({ kind: name, template = name }: { kind: string; template?: string }): boolean {
+  const kind = kindOf(name);
+  const isRequest = kind?.isUrgent || kind?.templates.find(({ key }) => key === template)?.isUrgent;
+  return ACTIVE_NOTIF_KINDS.includes(name) || name === "system_observability" || isRequest === true;
 }
 
 export function kindsOf(role: AccountRole): Kind[] {

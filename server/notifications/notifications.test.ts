@@ -90,6 +90,42 @@ test("an expense waits for its approvers only, and is settled for all of them by
   expect(await about("manager")).toMatchObject([{ kind: "expense_decided", read: false }]);
 });
 
+test("what waits for somebody, and what came back to them, requires their action until it is done", async () => {
+  const { api, switches } = startInProcess();
+  const [manager, owner, admin] = [api("manager"), api("owner"), api("admin")];
+  async function asked(login: string): Promise<string> {
+    const open = (await bell(api(login))).filter(({ group, read }) => group === "active" && !read);
+    return open.map(({ title, body }) => `${title} · ${body}`).join("; ");
+  }
+
+  const post = { title: "Закат", city: CITY, submit: true };
+  const { id } = (await manager.post<{ post: { id: string } }>("/api/posts", post)).body.post;
+  expect(await asked("regional")).toContain("Пост ждёт согласования: Закат");
+  await owner.post(`/api/posts/${id}/decide`, { status: "rejected", note: "Без цен" });
+  expect(await asked("regional")).not.toContain("Закат");
+  expect(await asked("manager")).toContain("Пост отклонён: Закат · Виктор Астахов: Без цен");
+
+  const entered = { city: CITY, date: TEST_DATE, amount: 950, category: "Прочее" };
+  const expense = (await manager.post<{ item: { id: string } }>("/api/expenses", entered)).body.item;
+  await owner.post(`/api/expenses/${expense.id}/approval`, { approval: "rejected" });
+  expect(await asked("manager")).toMatch(/Расход отклонён: 950.₽ · Северогорск · Прочее · Виктор Астахов/);
+  await manager.send("PATCH", `/api/expenses/${expense.id}`, { comment: "С чеком" });
+  expect(await asked("manager")).not.toContain("Расход отклонён");
+
+  const bonus = { city: CITY, employee: "101", amount: 1000, reason: "За рекорд" };
+  const proposed = (await admin.post<{ item: { id: string } }>("/api/employee-bonuses", bonus)).body.item;
+  expect(await asked("owner")).toContain("За рекорд");
+  await owner.post(`/api/employee-bonuses/${proposed.id}/decide`, { status: "rejected" });
+  expect(await asked("director")).not.toContain("За рекорд");
+  expect((await bell(admin)).map(({ title }) => title).join()).toContain("Бонус отклонён");
+
+  await manager.post("/api/reminders", { text: "Ключи", kind: "daily", timeHm: "09:00", tzOffsetMin: -180 });
+  for (const day of [17, 18]) {
+    switches.setClock(`2026-07-${day}T10:00:00+03:00`);
+    expect((await asked("manager")).match(/Ключи/g)).toHaveLength(1);
+  }
+});
+
 test("what needs action is never cut off by a busy evening's checks, and read marks are one's own", async () => {
   const { api, world, switches } = startInProcess();
   const admin = api("admin");

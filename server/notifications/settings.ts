@@ -18,7 +18,7 @@ import { isSignedIn, managesUsers, noCity, roleOf } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { channelRows, choose, chooseExtras, extrasOf } from "./choices";
-import { isUrgentKind } from "./kinds";
+import { isUrgent } from "./kinds";
 import { changeTemplate, samplesFor, templateNamed, templatesReply, textOfTemplate } from "./templates";
 
 const ROLES = ["owner", "regional", "admin", "manager", "recruiter", "observer"] as const;
@@ -174,7 +174,7 @@ export const settingsRoutes = [
     apply({ world, account }, { kind, template }) {
       notify(systemAuthor(world), {
         // Nobody has to act on it.
-        kind: isUrgentKind(kind) ? "info" : kind,
+        kind: isUrgent({ kind, template: template.key }) ? "info" : kind,
         template: template.key,
         values: samplesFor(template),
         city: null,

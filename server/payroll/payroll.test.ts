@@ -319,7 +319,8 @@ test("a surplus that is taken off two decades is named once on their month's pay
   expect(row).toMatchObject({ surplusBeside: 700, surplusPeriods: [lastOfJune] });
 });
 
-test("who was overpaid and then moved is paid less in the new city, and is even in both", async () => {
+/** Somebody gets 700 ₽ too much and then works in another city. */
+async function moveOverpaid() {
   const { server, owner } = openPayroll();
   const { employeeId: id, fullName: full_name } = server.account("photographer");
   const period = payrollRange("2026-07", "2");
@@ -340,7 +341,11 @@ test("who was overpaid and then moved is paid less in the new city, and is even 
   const shift = { employee_id: id, employee_name: full_name, level_code: "SH", start_time: "10:00", revenue: 9000 };
   await owner.post("/api/work-day/shift", { ...there, ...shift });
   await owner.post("/api/work-day/commit", { ...there, status: "closed" });
+  return { server, owner, full_name, rowIn, pay };
+}
 
+test("who was overpaid and then moved is paid less in the new city, and is even in both", async () => {
+  const { server, rowIn, pay } = await moveOverpaid();
   expect(await rowIn("primorsk")).toMatchObject({ surplusBeside: 700, surplusPeriods: [{ city: "Северогорск" }] });
   const { left } = (await server.api("photographer").get("/api/my/payslip?month=2026-07")).body;
   expect(left, "the cabinet says what the payroll pays").toBe(leftToPay(await rowIn("primorsk"), false));
@@ -348,6 +353,18 @@ test("who was overpaid and then moved is paid less in the new city, and is even 
   for (const city of ["severogorsk", "primorsk"])
     expect([city, (await rowIn(city)).paid]).toEqual([city, (await rowIn(city)).payout]);
 });
+
+test.each(["severogorsk", "primorsk"])(
+  "what a namesake in %s may have got too much is taken off nobody's pay after a move",
+  async (city) => {
+    const { owner, full_name, rowIn } = await moveOverpaid();
+    expect((await owner.post("/api/employees", { city, full_name, level_code: "N", status: "active" })).status).toBe(
+      200,
+    );
+    const [old, moved] = [await rowIn("severogorsk"), await rowIn("primorsk")];
+    expect([overpaidOf(old, false), moved.surplusBeside, leftToPay(moved, false)]).toEqual([700, 0, moved.payout]);
+  },
+);
 
 test("an advance for a decade to somebody who has earned nothing is on the month's payroll, too", async () => {
   const { city, post, payroll, history } = openPayroll();

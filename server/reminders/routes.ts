@@ -7,10 +7,11 @@ import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { readChoice, readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { settleNotice } from "../ground/notifications";
 import type { Operation } from "../ground/offline/operation";
 import { isStaff, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { firing } from "./firing";
+import { firing, firingKey } from "./firing";
 import { type Reminder, remindersOf, reminderView, stateOf } from "./records";
 import { momentOf, nextAfter, type Schedule } from "./schedule";
 
@@ -171,6 +172,7 @@ export const routes = [
       const reminder = demandReminder(target);
       const reminders = remindersOf(world);
       reminders.splice(reminders.indexOf(reminder), 1);
+      settleNotice(world, firingKey(reminder));
       return { ok: true, id: reminder.id, deleted: 1, reminder: null };
     },
   }),

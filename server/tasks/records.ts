@@ -101,3 +101,9 @@ export function tasksOfEmployee(world: World, id: string): Task[] {
 export function isClosed({ status }: Pick<Task, "status">): boolean {
   return status === "done" || status === "cancelled";
 }
+
+/** Its person has to go on with it; whoever gets it next begins anew. */
+export function isReturned({ status, events }: Task): boolean {
+  const step = events.findLast(({ kind }) => ["take", "submit", "return"].includes(kind));
+  return status === "in_progress" && step?.kind === "return";
+}

@@ -209,7 +209,7 @@ test("a reminder goes out once an hour", async () => {
 });
 
 test("a task is late by its own city's clock: after its time, or after the whole day", async () => {
-  const { server, stored, shown } = await startWithTask();
+  const { server, stored, shown, act, photographer, manager } = await startWithTask();
   const lateAt = async (moment: string, due_time: string) => {
     stored.due_time = due_time;
     server.switches.setClock(moment);
@@ -218,7 +218,12 @@ test("a task is late by its own city's clock: after its time, or after the whole
   expect(await lateAt(`${TEST_DATE}T19:00:00+03:00`, "18:59")).toBe(true);
   expect(await lateAt(`${TEST_DATE}T19:00:00+03:00`, "19:00")).toBe(false);
   expect(await lateAt(`${TEST_DATE}T23:59:00+03:00`, "")).toBe(false);
-  expect(await lateAt("2026-07-17T00:01:00+03:00", "")).toBe(true);
+  await act(photographer, "take");
+  await act(photographer, "submit");
+  // Its review may take as long as it likes; only what comes back is late.
+  expect(await lateAt("2026-07-17T00:01:00+03:00", "")).toBe(false);
+  await act(manager, "return", { comment: "Слишком темно" });
+  expect((await shown())?.overdue).toBe(true);
 });
 
 const WEEKLY = { schedule_kind: "weekly", assignee_mode: "employee", assignee_employee_id: ANNA };

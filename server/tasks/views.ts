@@ -15,13 +15,13 @@ const NO_DATE = "9999-99-99";
 const CLOSED_DAYS_SHOWN = 30;
 const DAY_MS = 86_400_000;
 
-export function presentIn({ world, timezone }: City): { date: string; time: string } {
-  return cityWallClock(timezone, new Date(world.now()));
+export function presentIn({ world, timezone }: City, at = world.now()): { date: string; time: string } {
+  return cityWallClock(timezone, new Date(at));
 }
 
-/** Without a time the whole day is left. */
+/** Without a time the whole day is left. What was handed in was then in time or late, however long its review takes. */
 export function isOverdue(task: Task): boolean {
-  const { date, time } = presentIn(task.city);
+  const { date, time } = presentIn(task.city, task.status === "review" ? task.submittedAt : undefined);
   if (isClosed(task) || !task.due_date) return false;
   return task.due_date < date || (task.due_date === date && task.due_time !== "" && task.due_time < time);
 }

@@ -2,7 +2,6 @@ import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks"
 import type { GameResult } from "../../contracts/game";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
-import { levelOnShift } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { mostPerCheck } from "../../lib/domain/usual-money";
 import { asText } from "../../lib/parse";
@@ -14,10 +13,9 @@ import { Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type City, cardOfPerson, type Employee } from "../ground/world";
-import { personKey, personNamed } from "../pay/day-people";
+import { type Author, type City, cardOfPerson } from "../ground/world";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
-import { firstShiftDate } from "./first-shift";
+import { levelOn } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
   activeChecks,
@@ -26,26 +24,13 @@ import {
   type Check,
   type Day,
   fieldsOfEmployee,
-  liveShifts,
   orphanedChecks,
   type Shift,
 } from "./records";
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
+import { type Photographer, shiftsOf } from "./shifts-of";
 import { checkTrail } from "./trails";
-
-/** Somebody who takes money. Without an employee card they are known by name only. */
-export interface Photographer {
-  employeeId?: string;
-  fullName: string;
-}
-
-/** A shift with a typed name is never two namesakes' at once: their checks would meet on it, and be paid to neither. */
-export function shiftsOf(day: Day, { employeeId = "", fullName }: Photographer, shifts = liveShifts(day)): Shift[] {
-  const keyOf = (id: string, name: string) => personKey(personNamed(day.city, id, name));
-  const own = keyOf(employeeId, fullName);
-  return shifts.filter(({ fields }) => keyOf(fields.employee_id, fields.employee_name) === own);
-}
 
 function recordOnShift(
   author: Author,
@@ -90,10 +75,6 @@ export function shiftAt(
   return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
-function levelOn({ city, date }: Day, { id, level }: Employee): string {
-  return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(city.world, id) }, date);
-}
-
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
 export function recordCheck(
   author: Author,
@@ -112,7 +93,7 @@ export function recordCheck(
     const fields = employee
       ? {
           ...fieldsOfEmployee(employee, currencyCode),
-          level_code: levelOn(day, employee),
+          level_code: levelOn(author.world, employee, day.date),
           ...plannedShiftFields(day, employee.id),
         }
       : { ...blankShiftFields(currencyCode), employee_name: person.fullName };

@@ -1,4 +1,5 @@
-import type { World } from "../ground/world";
+import { isLevelUndecided, levelOnShift } from "../../lib/domain/levels";
+import type { Employee, World } from "../ground/world";
 import { employeeIdOf } from "../pay/day-people";
 import { seededDates, seededPeople } from "../seed/history";
 import { daysOpened } from "./days";
@@ -15,4 +16,10 @@ export function firstShiftDate({ cities }: World, employeeId: string): string {
       : opened;
   });
   return dates.sort()[0] ?? "";
+}
+
+/** The code of the level by which their shifts of that date are paid, whatever their card says. */
+export function levelOn(world: World, { id, level }: Employee, date: string): string {
+  if (!isLevelUndecided(level)) return level;
+  return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(world, id) }, date);
 }

@@ -60,6 +60,17 @@ test.each([
   expect(await read()).toEqual(before);
 });
 
+test("whoever still sees the question about a check on top of typed takings does not overwrite a colleague's answer", async () => {
+  const { server, save, shiftOf } = openWorkday();
+  const { id } = await shiftOf(ANNA);
+  await save({ id, revenue: 30_000 });
+  server.switches.deliverCheck({ employee: ANNA, amount: 600 });
+  const { revision, revenue } = await shiftOf(ANNA);
+  const answer = async (takings: number) =>
+    (await save({ id, revenue: takings, expected_revision: revision, reason: "чек уже был в сборе" })).status;
+  expect([await answer(revenue), await answer(30_000), (await shiftOf(ANNA)).revenue]).toEqual([200, 409, 30_600]);
+});
+
 test("a cancelled shift takes its checks out of the money, stays in the archive and cancels again quietly", async () => {
   const { post, save, read, checks, shiftOf } = openWorkday();
   const { id, revenue, check_total } = await shiftOf(GLEB);

@@ -49,6 +49,21 @@ test("a row whose neighbours only write leaves the focus in its list, and not at
   expect(document.activeElement?.id).not.toBe("");
 });
 
+test("a record that is decided leads to the next one, and never to a link that would call somebody else", async () => {
+  const row = (id: string) =>
+    html`<li id="${id}" data-key="${id}"><button type="button">Пришёл</button><a href="tel:+79005560000">Позвонить</a></li>`;
+  find("#list").insertAdjacentHTML("beforeend", html`<ul>${["anna", "oleg", "vera"].map(row)}</ul>`.markup);
+  for (const [id, next] of [
+    ["oleg", "vera"],
+    ["vera", "anna"],
+  ]) {
+    await press(`#${id} button`, () => find(`#${id}`).remove());
+    await expectFocus(next ?? "");
+  }
+  await press("#anna button", () => find("#anna button").remove());
+  await expectFocus("anna");
+});
+
 test("a button that waits for the server has the focus again when it may be pressed", async () => {
   const button = find<HTMLButtonElement>("#press");
   await press("#press", () => (button.disabled = true));

@@ -131,6 +131,7 @@ async function giveTask(me: Person): Promise<void> {
   await me.type("#taskTitle", title);
   await me.press("[data-tsk-asg-search]");
   await me.press("[data-tsk-asg]");
+  await me.type("[data-rudate-for=taskDue]", "20072026");
   me.means(() => ({ [`task ${title}`]: 1 }));
   await me.press("#taskForm [type=submit]");
 }

@@ -1,17 +1,20 @@
 // A day of random colleagues: `SEED=7 npm run colleagues`. Five people do plausible things to the same records by real clicks and
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
+import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
 import { dayOf } from "../../server/workday/days";
 import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
-import { type Difference, differences, factsOf } from "./ledger";
+import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
 const SEED = process.env.SEED ?? String(Date.now() % 10_000);
 const ROUND_MS = Number(process.env.MINUTES ?? 1.5) * 60_000;
 /** Fewer of them, on a busy machine: `WHO=manager,regional`. */
 const WHO = process.env.WHO?.split(",") ?? Object.keys(ACTIONS);
+/** On a good network each does all they can in turn, from that action on: `EACH=1` tries the actions themselves. */
+const EACH = Number(process.env.EACH ?? 0);
 const SETTLE_MS = 60_000;
 /** Of every sum that this person enters. */
 const LAST_DIGITS: Record<string, number> = {
@@ -32,6 +35,8 @@ const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
   "an answer is lost": ({ switches }, { login }) => switches.dropReply({ method: "WRITE", login, times: 1 }),
   "a request is lost": ({ switches }, { login }) => switches.cut({ method: "WRITE", login, times: 1 }),
   "an answer is late": ({ switches }, { login }) => switches.delayReply({ login, times: 3 }, 4000),
+  "an answer is garbled": ({ switches }, { login }) => switches.garbleReply({ method: "WRITE", login, times: 1 }),
+  "a request arrives twice": ({ switches }, { login }) => switches.double({ method: "WRITE", login, times: 1 }),
   "the server refuses": ({ switches }, { login }) => switches.refuse({ method: "WRITE", login, times: 1 }),
   "no network for 5 s": async (_app, { page }) => {
     await page.context().setOffline(true);
@@ -49,7 +54,7 @@ async function live(app: App, person: Person, end: number): Promise<void> {
   const choices = Object.entries(ACTIONS[person.login] ?? {});
   for (let turn = 0; Date.now() < end; turn++) {
     const seed = `${SEED} ${person.login} ${turn}`;
-    const [name, action] = choices[Math.floor(randomBy(seed)() * choices.length)] ?? [];
+    const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(randomBy(seed)() * choices.length)] ?? [];
     if (!name || !action) return;
     await person.clear().catch(() => {});
     const outcome = await person.act(name, `${seed} ${name}`, () => action(person, app.world));
@@ -106,14 +111,20 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
     const page = await app.open(login, { route: FIRST_ROUTE[login], phone: login.startsWith("photographer") });
     people.push(createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now));
   }
-  const before = factsOf(app.world);
+  const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;
-  await Promise.all([makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
+  await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   await settle(app, people);
   const notes = people.flatMap((person) => person.notes);
-  const found = differences(before, factsOf(app.world), notes);
+  const after = factsOf(app.world);
+  const found = differences(before, after, notes);
   const saved = notes.filter(({ told }) => told === "saved").length;
   console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
-  console.log(found.map(report).join("\n"));
-  expect(found.map(({ fact }) => fact)).toEqual([]);
+  for (const { time, who, action, meant, words } of lostInSilence(after, notes))
+    console.log(
+      `  not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
+    );
+  const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
+  console.log([...found.map(report), ...unseen].join("\n"));
+  expect([...found.map(({ fact }) => fact), ...unseen]).toEqual([]);
 });

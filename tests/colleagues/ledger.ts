@@ -3,6 +3,7 @@ import { sumOf } from "../../lib/domain/money";
 import { planOf } from "../../server/day-plan/plans";
 import { activeRows } from "../../server/day-plan/records";
 import { expensesOf } from "../../server/expenses/records";
+import type { AuditEvent } from "../../server/ground/audit";
 import type { City, World } from "../../server/ground/world";
 import { interviewsOf, leadsOf } from "../../server/hiring/records";
 import { TEST_NOW } from "../../server/in-process";
@@ -92,6 +93,26 @@ export function factsOf(world: World): Facts {
   return facts;
 }
 
+/** Sums of colleagues that somebody has replaced by their own without ever having seen them. */
+export function overwrittenUnseen(
+  events: readonly AuditEvent[],
+  people: readonly { login: string; knows: ReadonlySet<number> }[],
+): string[] {
+  const changes = events.flatMap(({ ts, actor, entity, entityId, before, after }) =>
+    Object.entries(after ?? {}).flatMap(([name, now]) => {
+      const change = { ts, who: actor.login, what: `${entity} ${entityId} ${name}`, was: Number(before?.[name]) / 100 };
+      return name.endsWith("Minor") && before?.[name] !== now ? { ...change, now: Number(now) / 100 } : [];
+    }),
+  );
+  return changes.flatMap(({ ts, who, what, was, now }, place) => {
+    const theirs = changes.slice(0, place).findLast((earlier) => earlier.what === what);
+    const knows = people.find(({ login }) => login === who)?.knows;
+    // What follows from another sum, such as a total, was typed by nobody.
+    if (!theirs || theirs.who === who || !knows?.has(now) || knows.has(was) || knows.has(theirs.now)) return [];
+    return `${what}: at ${ts} ${who} put ${now} over the ${was} of ${theirs.who}, and had not seen it`;
+  });
+}
+
 export interface Difference {
   fact: string;
   before: unknown;
@@ -112,5 +133,17 @@ export function differences(before: Facts, after: Facts, notes: Note[]): Differe
     const lastSure = Math.max(0, ...about.filter(({ told }) => told === "saved").map(({ begun }) => begun));
     const isMeant = values.some(({ values: each, ended }) => ended >= lastSure && each.includes(found));
     return isMeant ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
+  });
+}
+
+/** What the screen was silent about and the server does not hold, unless somebody has changed it since. */
+export function lostInSilence(after: Facts, notes: readonly Note[]): Note[] {
+  const isLast = (fact: string, { begun }: Note) =>
+    !notes.some((other) => other.begun > begun && other.meant.some((facts) => fact in facts));
+  return notes.filter((note) => {
+    const facts = Object.keys(note.meant.at(-1) ?? {}).filter((fact) => isLast(fact, note));
+    return (
+      note.told === "nothing" && facts.some((fact) => !note.meant.some((each) => each[fact] === (after[fact] ?? 0)))
+    );
   });
 }

@@ -23,7 +23,7 @@ export interface Note {
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
   ],
   ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
   [
@@ -68,14 +68,24 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
   const pause = (least: number, most: number) => sleep(least + random() * (most - least));
 
+  /** At the field under their hands, and at what the screen says of colleagues. */
+  async function look(): Promise<void> {
+    const texts = await me.page
+      .evaluate(() => {
+        const told = document.querySelectorAll("[data-theirs], .workday-note, dialog[open] p");
+        return [Reflect.get(document.activeElement ?? {}, "value"), ...[...told].map(({ textContent }) => textContent)];
+      })
+      .catch(() => []);
+    for (const [sum] of texts.join("\n").matchAll(/\d[\d\u00a0\u202f ]*/g))
+      me.knows.add(Number(sum.replace(/\D/g, "")));
+  }
+
   /** Messages, and what stands where a field that saves itself tells of it. */
   async function spoken(): Promise<string[]> {
-    const standing = place
-      ? await me.page
-          .locator(place)
-          .allInnerTexts()
-          .catch(() => [])
-      : [];
+    const standing = await me.page
+      .locator(`dialog[open] [data-form-problem]${place && `, ${place}`}`)
+      .allInnerTexts()
+      .catch(() => []);
     return [...(await messagesOf(me.page)), ...standing];
   }
 
@@ -83,6 +93,8 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     login,
     page: first,
     notes: [] as Note[],
+    /** Each sum over which they have typed, or that they were told of. */
+    knows: new Set<number>(),
     seen,
     pause,
     chance: (share: number) => random() < share,
@@ -95,6 +107,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     async press(selector: string): Promise<void> {
       await pause(100, 500);
       const control = seen(selector);
+      await look();
       await (isPhone ? control.tap() : control.click());
     },
     /** Into what already stands there. Where the cursor waits already, nobody clicks. */
@@ -102,11 +115,13 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       await seen(selector).waitFor();
       await pause(100, 500);
       if (!(await seen(selector).evaluate((field) => field === document.activeElement))) await me.press(selector);
+      await look();
       await me.page.keyboard.type(String(text), { delay: 40 + random() * 120 });
     },
     async key(...keys: string[]): Promise<void> {
       for (const key of keys) {
         await pause(50, 300);
+        await look();
         await me.page.keyboard.press(key);
       }
     },
@@ -118,7 +133,8 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     /** One of what is shown, and its id. */
     async any(selector: string, mark: string): Promise<{ row: string; id: string }> {
       const all = me.page.locator(`${selector}:not([${mark}=""])`).filter({ visible: true });
-      await all.first().waitFor();
+      // There may be nothing of the kind.
+      await all.first().waitFor({ timeout: 5000 });
       const id =
         me.pick(await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name)), mark)) ?? "";
       return { row: `${selector}[${mark}="${id}"]`, id };
@@ -200,7 +216,8 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       if (!note) return failure || "done";
       const heard: Note = note;
       await me.hear(heard, before);
-      return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}`;
+      const words = heard.told === "saved" ? "" : ` («${heard.words.join("» «")}»)`;
+      return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
     },
 
     async hear(heard: Note, before: number): Promise<void> {

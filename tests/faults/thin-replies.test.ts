@@ -1,6 +1,7 @@
 // A server may leave out what this repository's own one sends, and write ids and amounts in another way.
 import { expect, test } from "vitest";
 import { commands } from "vitest/browser";
+import type { StockReply } from "../../contracts/inventory";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, isRecord } from "../../lib/parse";
 import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
@@ -564,6 +565,24 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     login: "manager",
     look: "#inbAudit b",
     before: ({ api }) => api("manager").post("/api/inventory/audit/start", { city: "severogorsk" }),
+  },
+  {
+    reads: "/api/my/galleries",
+    screen: "photos",
+    login: "photographer",
+    look: ".gallery-title",
+    mount: (server) => mountCabinet("photos", "photographer", { server }),
+  },
+  {
+    reads: "/api/audit",
+    screen: "history",
+    login: "owner",
+    look: "#historyBoard .board-row",
+    async before({ api }) {
+      const { items } = (await api("manager").get<StockReply>("/api/inventory?city=severogorsk")).body;
+      const itemId = items.find(({ qty }) => qty > 3)?.id;
+      await api("manager").post("/api/inventory/move", { itemId, toCity: "primorsk", qty: 2 });
+    },
   },
 ];
 

@@ -67,7 +67,7 @@ export async function expectNoNewFaults(app: App, route: string): Promise<void> 
   const open = Object.entries(STILL_OPEN).filter(([view]) => !CHOSEN && view.split(" ")[0] === route);
   const stillOpen: Faults = Object.fromEntries(open);
   const found: Faults = {};
-  if (isCabinet) countInUzbekSums(app);
+  countInUzbekSums(app);
   app.account(login).prefs = { "tk:prefs": JSON.stringify({ lessMotion: true }) };
 
   async function check(page: Page, view: string, size: string): Promise<void> {

@@ -39,6 +39,7 @@ import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
+import { demandNamedQuestions, named } from "./named-questions";
 import { startClock } from "./running-clock";
 import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
@@ -153,9 +154,9 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     transport: { request: fetchScoped, readJsonSafe },
     signal: life.signal,
     toast,
-    confirm: askConfirm,
+    confirm: named(askConfirm),
     prompt: askPrompt,
-    danger: askDangerAction,
+    danger: named(askDangerAction),
     capture: captureStay,
     selectCity,
     navigate: (fragment) => open(fragment),
@@ -235,6 +236,7 @@ async function startTest(server: InProcessServer | undefined): Promise<void> {
     line = () => Promise.reject(new TypeError("No screen is mounted"));
     vi.useRealTimers();
     demandAllWasTold();
+    demandNamedQuestions();
   });
   // A server that the test has prepared goes by the page's clock, and would jump with it.
   const serverTime = server?.world.now();

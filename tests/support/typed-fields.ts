@@ -1,5 +1,6 @@
 // Finds what a person can type into, and types as a hand does: by clicks and keys, into what already stands there.
 import { expect, type Page } from "@playwright/test";
+import { listen } from "./ear";
 
 export interface Field {
   /** The same on every device, and after a repaint. */
@@ -123,7 +124,13 @@ export async function typeInto(page: Page, field: Field, meanwhile?: (page: Page
     const begun = isSlow ? 1 : 0;
     await page.keyboard.type(typed.slice(0, begun));
     if (isSlow) await meanwhile?.(page);
+    const ear = await page.evaluateHandle(listen);
     await page.keyboard.type(typed.slice(begun));
+    const again = await ear.evaluate(({ again, stop }) => {
+      stop();
+      return again;
+    });
+    if (again.length) faults.push(`says at each key: ${again.join(" | ")}`);
     if (!leave.includes("Escape")) texts.push(typed);
     const [{ value: shown } = place] = await fieldsOf(page, field.address);
     const isText = field.type === "text" || field.type === "line";

@@ -102,6 +102,19 @@ test.each<[string, ToldEvent, string, string]>([
       "legacy Куда: старый журнал без снимка → Город не указан",
   ],
   [
+    "a move to a city that its reader does not have",
+    event("inventory.move", {
+      name: "Nord Z5",
+      from: "severogorsk",
+      to: "primorsk",
+      toTitle: "Приморск",
+      before: { qty: 6 },
+      after: { qty: 4 },
+    }),
+    "Перевёз инвентарь: Nord Z5",
+    "changed Количество: 6 → 4; changed Куда: Северогорск → Приморск",
+  ],
+  [
     "an old payout",
     event("payroll.payout", { employee: "Анна Ветрова", period: "июль" }),
     "Отметил выплату: Анна Ветрова",

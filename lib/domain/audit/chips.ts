@@ -1,7 +1,15 @@
 // Short texts for an event that has neither snapshots nor fields from which rows could be made.
 import { asNumber, asRecord, isRecord } from "../../parse";
-import { cityTitleByCode } from "../city";
-import { APPROVAL_LABELS, type Cities, cityMoney, fieldText, KIND_LABELS, labelIn, STATUS_LABELS } from "./display";
+import {
+  APPROVAL_LABELS,
+  type Cities,
+  cityMoney,
+  cityOnTheWay,
+  fieldText,
+  KIND_LABELS,
+  labelIn,
+  STATUS_LABELS,
+} from "./display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "./fields";
 import { isSuspicious } from "./rank";
 import { type AddonSaleSnapshot, addonSaleSides, isAddonSaleAction } from "./sides";
@@ -194,7 +202,7 @@ function oldestChips(event: ToldEvent, cities: Cities): string[] {
   } else if (/^inventory\.(upsert|delete|move)$/.test(action)) {
     text(detail.name);
     pieces(detail.qty);
-    if (action === "inventory.move") text(cityTitleByCode(cities, cleanText(detail.to)) || detail.to, "в ");
+    if (action === "inventory.move") text(cityOnTheWay(event, "to", cities), "в ");
   } else if (action === "inventory.serial") {
     text(detail.name);
     text(detail.old || "—");

@@ -1,8 +1,8 @@
 // One value of a logged record in a person's words, and its sums in the money of the event's own city.
 import type { CityRecord } from "../../../contracts/city";
 import type { AuditEvent } from "../../../contracts/history";
-import { asNumber } from "../../parse";
-import { cityFacts, resolveAuditCityCode } from "../city";
+import { asNumber, asRecord } from "../../parse";
+import { cityFacts, cityTitleByCode, resolveAuditCityCode } from "../city";
 import { parseTimestamp } from "../dates";
 import { levelOfCode, STATUS_CODES } from "../levels";
 import { formatAmount } from "../money";
@@ -45,6 +45,14 @@ export function labelIn(labels: Labels, code: unknown): string | undefined {
 /** Older events name their city by its title. */
 export function cityCodeOf({ city }: OfCity, cities: Cities): string {
   return resolveAuditCityCode(cities, cleanText(city));
+}
+
+/** Where goods were moved "from" and "to". The reader may not have that city: then the log's own name for it counts. */
+export function cityOnTheWay(event: { detail?: unknown }, end: "from" | "to", cities: Cities): string {
+  const detail = asRecord(event.detail);
+  const code = cleanText(detail[end]);
+  const isKnown = cities.some((city) => city.code === code);
+  return (!isKnown && cleanText(detail[`${end}Title`])) || cityTitleByCode(cities, code);
 }
 
 /** Whole units. What is no number is zero. */

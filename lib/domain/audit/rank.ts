@@ -17,6 +17,9 @@ const critical = (icon: string, reason: string): AuditSeverity => ({
   reason,
 });
 
+/** What leaves the row is in another city, or in rows of its own. */
+const KEEPS_ALL = ["inventory.move", "inventory.split"];
+
 /** Takings below the checks that were already recorded. */
 export function isSuspicious({ detail }: LoggedChange): boolean {
   return asRecord(detail).suspicion === "underpayment";
@@ -27,7 +30,7 @@ export function severityOf(event: LoggedChange): AuditSeverity {
   if (isSuspicious(event)) return critical("siren", "Сбор ниже суммы чеков");
   if (action.endsWith(".delete")) return critical("trash-2", "Удаление нельзя пропустить");
   if (action === "work_day.reopen") return critical("lock-open", "Закрытый день снова открыт");
-  const stockFell = (numericChange(event, STOCK_FIELDS)?.delta ?? 0) < 0;
+  const stockFell = !KEEPS_ALL.includes(action) && (numericChange(event, STOCK_FIELDS)?.delta ?? 0) < 0;
   if (stockFell) return critical("trending-down", "Остаток уменьшился");
   if ((numericChange(event, MONEY_FIELDS)?.delta ?? 0) < 0) return critical("trending-down", "Сумма уменьшилась");
   const isImportant = ["rates", "money"].includes(actionGroup(action)) || /^(inventory|equipment)\./.test(action);

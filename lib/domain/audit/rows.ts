@@ -1,9 +1,8 @@
 // What a change did, as rows of "before" and "after". The log has had several shapes: the richest that an event has is used.
 import { asNumber, asRecord, asRecords, isRecord } from "../../parse";
-import { cityTitleByCode } from "../city";
 import { differencesIn } from "../differences";
 import { detailChips } from "./chips";
-import { type Cities, fieldText, NO_VALUE, preparedText } from "./display";
+import { type Cities, cityOnTheWay, fieldText, NO_VALUE, preparedText } from "./display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "./fields";
 import { sidesOf } from "./sides";
 import type { ToldEvent } from "./subject";
@@ -72,6 +71,13 @@ function comparedRows(event: ToldEvent, cities: Cities): ChangeRow[] {
     });
 }
 
+/** Of goods that were moved both cities read where from and where to, beside their own number. */
+function wayRows(event: ToldEvent, cities: Cities): ChangeRow[] {
+  if (event.action !== "inventory.move") return [];
+  const [before, after] = [cityOnTheWay(event, "from", cities), cityOnTheWay(event, "to", cities)];
+  return before && after ? [{ key: "city", kind: "changed", label: "Куда", before, after }] : [];
+}
+
 /** From the loose fields of an event that has no snapshots. */
 function looseRows(event: ToldEvent, cities: Cities): ChangeRow[] {
   const { action } = event;
@@ -124,7 +130,7 @@ function looseRows(event: ToldEvent, cities: Cities): ChangeRow[] {
   } else if (action === "inventory.move") {
     named("Позиция", "name", ["name"]);
     named("Количество", "qty", ["qty", "moved"]);
-    named("Куда", "city", ["to"], (code) => cityTitleByCode(cities, String(code)) || String(code));
+    named("Куда", "city", ["to"], () => cityOnTheWay(event, "to", cities));
   } else if (action === "inventory.split") {
     named("Позиция", "name", ["name"]);
     named("Создано единиц", "qty", ["created", "qty"]);
@@ -150,7 +156,8 @@ export function changeRows(event: ToldEvent, cities: Cities): ChangeRow[] {
   // Of joined saves, some may have come with rows and others without.
   const isJoined = asNumber(asRecord(event.detail)._burstCount) > 1;
   const compared = isPrepared && !isJoined ? [] : comparedRows(event, cities);
-  const rows = [...prepared, ...compared.filter(({ key }) => !prepared.some((row) => row.key === key))];
+  const changed = [...prepared, ...compared.filter(({ key }) => !prepared.some((row) => row.key === key))];
+  const rows = changed.length ? [...changed, ...wayRows(event, cities)] : [];
   if (rows.length || (isPrepared && !isJoined)) return rows.map(toldShortly);
   const loose = looseRows(event, cities);
   if (loose.length) return loose;

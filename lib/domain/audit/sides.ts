@@ -113,7 +113,8 @@ export function sidesOf({ action, detail: sent }: LoggedChange): Sides {
   return { before: { [field]: detail[old] }, after: { [field]: detail[next] } };
 }
 
-export const STOCK_FIELDS = ["qty", "repair_qty"];
+/** What a city owns. Pieces that go to a repair or come back from it are owned all the same. */
+export const STOCK_FIELDS = ["qty"];
 export const MONEY_FIELDS = [
   "revenueMinor",
   "amountMinor",

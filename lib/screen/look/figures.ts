@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
-import { formatNumber } from "../../domain/money";
+import { formatNumber, hasCode } from "../../domain/money";
 import { evenRowsHtml } from "./even-rows";
 import { type Tone, toneClass } from "./tone";
 import "./figures.css";
@@ -38,7 +38,7 @@ export function tileHtml({ caption, icon: name, tone, figure, change, beside, bo
   const content = html`<span class="caption">${name && icon(name, toneClass(tone))}${caption}</span>
     ${
       figure !== undefined &&
-      html`<span class="figure-line"><strong class="${size ? "figure-hero" : "figure"}">${figure}</strong>${change}${
+      html`<span class="figure-line"><strong class="${classes(size ? "figure-hero" : "figure", hasCode(figure) && "has-code")}">${figure}</strong>${change}${
         beside && html`<span class="figure-beside ${toneClass(tone)}">${beside}</span>`
       }</span>`
     }

@@ -62,7 +62,7 @@ function floorsHtml({ scope, reply, error, retry }: Tower): Html {
 /** The panel with its scope buttons, for a screen that draws the floors itself. */
 export function towerPanelHtml(tower: Pick<Tower, "scope" | "scopeMark">, body: HtmlValue, networkMarks?: Marks): Html {
   return panelHtml({
-    title: html`Башня заруб <span class="note">ALL-TIME</span>`,
+    title: html`Башня заруб <span class="note">за всё время</span>`,
     icon: "trophy",
     note: segmentsHtml({
       label: "Масштаб башни",

@@ -9,7 +9,7 @@ import { asRecord } from "../../parse";
 import { createCommand } from "../command";
 import { type Failed, isFailed } from "../outcome";
 import type { Press } from "./cells";
-import { agreesToDifference, tellOfUnheard, writeMark } from "./mark-write";
+import { agreesToDifference, paymentText, tellOfUnheard, writeMark } from "./mark-write";
 import { monthOf } from "./stores";
 
 interface MarkSwitchOptions {
@@ -60,15 +60,15 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
   async function toggle(city: string, date: string, asked: Press): Promise<void> {
     const { isMade, amount, paidBefore } = asked;
     if (markOf(city, date) === undefined) return;
-    const key = keyOf(city, date);
+    const [key, whose] = [keyOf(city, date), paymentText(host, city, date)];
     // Any other press shows at once.
-    if (paidBefore !== undefined && !(await agreesToDifference(host, asked, field))) return;
+    if (paidBefore !== undefined && !(await agreesToDifference(host, asked, field, whose))) return;
     if (keyOf(city, date) !== key) return;
     const press = { mark: isMade };
     pressed.set(key, press);
     repaint();
     const body = { city, date, [field]: isMade, amount, paidBefore };
-    const outcome = await writeMark(host, command.send, { path, body, about: key });
+    const outcome = await writeMark(host, command.send, { path, body, about: key }, whose);
     if (pressed.get(key) === press) pressed.delete(key);
     if (keyOf(city, date) !== key) return;
     if (outcome.kind === "ignored") return repaint();

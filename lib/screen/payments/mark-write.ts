@@ -3,16 +3,23 @@
  * off a colleague's mark is asked first, and the server is told whose mark they have agreed to take off.
  */
 import type { Host } from "../../../contracts/host";
+import { formatDayShort } from "../../domain/dates";
 import { globals } from "../../globals";
 import type { Write } from "../command";
 import { isFailed, type Outcome } from "../outcome";
 import type { Press } from "./cells";
+
+/** «Северогорск, 15.07 ср»: the payment that a question is about. */
+export function paymentText({ state }: Pick<Host, "state">, city: string, date: string): string {
+  return `${state.cities.find(({ code }) => code === city)?.title ?? city}, ${formatDayShort(date)}`;
+}
 
 /** Asked before the write: else a press would say of the whole new sum that it was paid, and nobody would pay the rest. */
 export async function agreesToDifference(
   host: Pick<Host, "confirm">,
   { amount = 0, paidBefore = amount, currency }: Press,
   field: "sent" | "paid",
+  whose: string,
 ): Promise<boolean> {
   const money = (sum: number) => globals.formatMoney(sum, currency);
   const rest = amount - paidBefore;
@@ -23,7 +30,7 @@ export async function agreesToDifference(
     field === "sent"
       ? `Отправлено ${money(paidBefore)}, к отправке ${money(amount)}.`
       : `Выплачено ${money(paidBefore)}, начислено ${money(amount)}.`;
-  return host.confirm(`${question} ${sums}`, { okLabel });
+  return host.confirm(`${question} ${whose}. ${sums}`, { okLabel });
 }
 
 /** "ignored" when the mark is to stay. */
@@ -31,12 +38,16 @@ export async function writeMark(
   host: Pick<Host, "confirm">,
   send: (write: Write) => Promise<Outcome>,
   write: Write,
+  whose: string,
 ): Promise<Outcome> {
   const outcome = await send(write);
   if (!isFailed(outcome) || outcome.code !== "MARKED_BY_OTHER") return outcome;
-  const isMeant = await host.confirm(outcome.message, { okLabel: "Снять отметку", danger: true });
+  const isMeant = await host.confirm(`Снять отметку? ${whose}. ${outcome.message}`, {
+    okLabel: "Снять отметку",
+    danger: true,
+  });
   const { markedBy } = outcome.reply;
-  return isMeant ? writeMark(host, send, { ...write, body: { ...write.body, markedBy } }) : { kind: "ignored" };
+  return isMeant ? writeMark(host, send, { ...write, body: { ...write.body, markedBy } }, whose) : { kind: "ignored" };
 }
 
 /**

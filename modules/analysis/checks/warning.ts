@@ -2,7 +2,9 @@
 import type { CheckConsistency } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
 import { asNumber, asNumbers, asRecord, asText, isRecord } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
@@ -46,7 +48,7 @@ export function checkWarningHtml(finding: Finding | undefined, money: (amount: n
     .filter((query) => query !== undefined)
     .map((query) =>
       buttonHtml({
-        label: `Показать исходные чеки · ${query.city}`,
+        label: `Показать исходные чеки · ${cityTitleOrCode(globals.state?.cities ?? [], query.city)}`,
         isSmall: true,
         marks: { "data-analysis-checks": JSON.stringify(query) },
       }),

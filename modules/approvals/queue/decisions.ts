@@ -9,11 +9,13 @@ import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { recountApprovals } from "../badge";
 import type { Approvals } from "../context";
 import { canApproveCity } from "../rights";
-import { expensesText, totalOf } from "../wording";
+import { expensesText, moneyOf, totalOf } from "../wording";
 import type { QueueItem } from "./items";
 import type { Decision, Queue } from "./store";
 
 const RECONCILE_MS = 900;
+const sumOf = (items: readonly QueueItem[]) => totalOf(items).replaceAll(" · ", " + ");
+const countAndSum = (items: readonly QueueItem[]) => `${items.length} на ${sumOf(items)}`;
 const JUST_CHANGED = "Расход только что исправили — проверь его и реши заново";
 
 export type Decisions = ReturnType<typeof createDecisions>;
@@ -89,7 +91,7 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     if (!succeeded(await postDecision(item, decision), (why) => `Не удалось: ${why}`))
       return void queue.mark(id, undefined);
     await leave();
-    host.toast(decision === "approved" ? "Расход одобрен" : "Расход отклонён");
+    host.toast(`${decision === "approved" ? "Расход одобрен" : "Расход отклонён"}: ${moneyOf(item)}`);
     scheduleApprovalsReconcile();
     return item;
   }
@@ -104,7 +106,7 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
 
   /** One after the other. What fails stays in the queue. */
   function decideSelected(items: readonly QueueItem[], decision: Decision): Promise<void> {
-    const [what, sum] = [expensesText(items.length), totalOf(items).replaceAll(" · ", " + ")];
+    const [what, sum] = [expensesText(items.length), sumOf(items)];
     const question = decision === "approved" ? `Одобрить ${what} на ${sum}?` : `Отклонить ${what} на ${sum}?`;
     return inBulk("selected", items, question, async () => {
       const failures: string[] = [];
@@ -152,11 +154,11 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
     /** `shown` are those on screen: newer ones may wait until the list moves on. */
     approveCityApprovals(city: string, shown: readonly QueueItem[]): Promise<void> {
       const items = shown.filter((item) => item.city === city);
-      const question = `Одобрить все ожидающие расходы в ${items[0]?.cityTitle} (${items.length})?`;
+      const question = `Одобрить все ожидающие расходы в городе ${items[0]?.cityTitle} (${countAndSum(items)})?`;
       return inBulk(`city:${city}`, items, question, () => approveAtOnce("approve-all", { city }, items));
     },
     approveAllApprovals(items: readonly QueueItem[]): Promise<void> {
-      const question = `Одобрить все ожидающие расходы во всех твоих городах (${items.length})?`;
+      const question = `Одобрить все ожидающие расходы во всех твоих городах (${countAndSum(items)})?`;
       return inBulk("all", items, question, () => approveAtOnce("approve-all-cities", {}, items));
     },
     async returnToQueue(item: QueueItem, decision: Decision): Promise<void> {

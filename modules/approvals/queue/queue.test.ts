@@ -38,7 +38,8 @@ test("the queue is worked from the keyboard, and a decision is taken back", asyn
   press("KeyZ");
   await expect.poll(shownIds).toBe("b c [d]");
   expect(stored()).toBe("a:approved b:pending c:pending d:pending");
-  expect(toasts).toEqual(["Расход одобрен", "Расход отклонён", "Возвращено в очередь"]);
+  const told = ["Расход одобрен: 1 000 ₽", "Расход отклонён: 30 000 ₸", "Возвращено в очередь"];
+  expect(toasts.map((text) => text.replace(/\s/g, " "))).toEqual(told);
 });
 
 test("a decision can be taken back for as long as the focus is on the button", async () => {
@@ -183,7 +184,7 @@ test("a city and then all cities are approved at once, but nothing that nobody h
   find("[data-apvb-city=primorsk]").click();
   const raised = expensesOf(cityByCode(server.world, "primorsk")).find(({ id }) => id === "a");
   Object.assign(raised ?? {}, { amount: 9000 });
-  expect(await confirmed()).toBe("Одобрить все ожидающие расходы в Приморск (2)?");
+  expect(await confirmed()).toBe("Одобрить все ожидающие расходы в городе Приморск (2 на 3 000 ₽)?");
   await expect.poll(shownIds).toBe("[a] c d");
   expect(textOf("[data-id=a]")).toContain("9 000 ₽");
   find("[data-apvb-approve-all]").click();
@@ -203,7 +204,7 @@ test.each(["board", "classic"])(
     await userEvent.hover(find("[data-apvb-approve-all]"));
     await reload();
     find("[data-apvb-approve-all]").click();
-    expect(await confirmed()).toBe("Одобрить все ожидающие расходы во всех твоих городах (4)?");
+    expect(await confirmed()).toBe("Одобрить все ожидающие расходы во всех твоих городах (4 на 3 500 ₽ + 30 000 ₸)?");
     await expect.poll(() => toasts).toEqual(["Одобрено: 4"]);
     expect(late.approval).toBe("pending");
   },

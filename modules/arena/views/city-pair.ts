@@ -82,7 +82,7 @@ function cityDuelMotivation(duel: CityDuel, a: CityDuelParticipant, b: CityDuelP
   const gap = moneyOf(duel)(Math.abs(difference));
   return duel.metric === "revenue_per_exit"
     ? `${trailing.cityName}, вы отстаёте на ${gap} с каждого выхода. Поднимайте средний результат — количеством людей это уже не спрятать.`
-    : `${trailing.cityName}, минус ${gap}. Текущий темп слабее — либо добавляйте кассу сейчас, либо ставка руководителя уедет в ${leading.cityName}.`;
+    : `${trailing.cityName}, минус ${gap}. Текущий темп слабее — либо добавляйте кассу сейчас, либо ставка руководителя уедет в город ${leading.cityName}.`;
 }
 
 function termsHtml(duel: CityDuel): HtmlValue {

@@ -48,7 +48,7 @@ function equationHtml(state: LoadedEditor): Html {
       <span class="dp-sign" aria-hidden="true">+</span>
       ${labelledHtml("План ПД · общая сумма", [amount("pdPlan", texts.pd, "План ПД"), theirs("pdPlan")], "dp-pd")}
       <span class="dp-sign" aria-hidden="true">=</span>
-      ${labelledHtml("План города", html`<output class="figure-hero" data-dp-total aria-live="polite">${money(cityTotal(state), plan)}</output>`, "dp-total")}
+      ${labelledHtml("План города", html`<output class="figure-hero" data-dp-total aria-live="off">${money(cityTotal(state), plan)}</output>`, "dp-total")}
     </div>
     <div class="dp-city-help">
       ${helpHtml(state)}

@@ -7,7 +7,7 @@ import { type DayPlanEditorState, editable, mobile, nextMobileRow, rowOf } from 
 import { footerStatus } from "../status";
 import { personLabel } from "../values";
 import { type FieldPlace, fieldPlace } from "./field-order";
-import type { LoadedEditor } from "./parts";
+import { type LoadedEditor, spokenWhile } from "./parts";
 
 function forwardWords(
   state: DayPlanEditorState,
@@ -56,7 +56,7 @@ export function renderFooter(state: LoadedEditor): Html {
   const status = footerStatus(state);
   const mark = status.state === "saved" ? icon("check") : status.state === "error" ? icon("cloud-off") : icon("clock");
   const add = buttonHtml({ label: "Сотрудник", icon: "user-plus", kind: "main", marks: { "data-dp-focus-add": true } });
-  return html`<span class="dp-status" data-dp-status data-state="${status.state}" role="status">${mark}<span>${status.text}</span></span>
+  return html`<span class="dp-status" data-dp-status data-state="${status.state}" role="status" aria-live="${status.state === "error" ? "polite" : spokenWhile(state)}">${mark}<span>${status.text}</span></span>
     ${editable(state) && html`<span class="dp-autosave note">Изменения сохраняются автоматически</span>`}
     ${fieldNavigationHtml(state)}
     ${editable(state) && html`<div class="dp-footer-actions">${state.failure && !state.failure.inputName && !state.conflict && retryHtml(state)}${rowStepHtml(state)}${add}</div>`}`;

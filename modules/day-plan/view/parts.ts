@@ -57,6 +57,9 @@ export function crossHtml(label: string, marks: Marks): Html {
   return iconButtonHtml({ label, icon: "x", kind: "quiet", marks });
 }
 
+/** For a line that says again at each key that something is typed. */
+export const spokenWhile = ({ drafts }: DayPlanEditorState) => (drafts.size ? "off" : "polite");
+
 export function saveLabelHtml(state: DayPlanEditorState, key: string): Html {
   const label = saveLabel(state, key);
   return html`<span class="dp-save" data-dp-save-state="${key}" data-state="${label.state}">${label.state === "saved" && icon("check")}<span>${label.text}</span></span>`;

@@ -4,7 +4,15 @@ import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { editable } from "../state";
 import { editorApproval } from "../status";
-import { invalidMark, type LoadedEditor, labelledHtml, saveLabelHtml, textAreaHtml, theirsNoteHtml } from "./parts";
+import {
+  invalidMark,
+  type LoadedEditor,
+  labelledHtml,
+  saveLabelHtml,
+  spokenWhile,
+  textAreaHtml,
+  theirsNoteHtml,
+} from "./parts";
 
 const APPROVAL_HINT =
   "Одобряет регионал своего города, регдир или главный администратор. Изменение суммы или состава снимает одобрение.";
@@ -14,7 +22,7 @@ export function renderApproval(state: LoadedEditor): Html {
   const box = { checked: approval?.approved, disabled: !approval?.enabled };
   return html`<div class="dp-approval" data-dp-approval data-approved="${String(approval?.approved)}" title="${approval?.attribution || APPROVAL_HINT}">
     <label class="choice"><input class="check" type="checkbox" name="regionalApproval" aria-describedby="dayPlanApprovalStatus"${marksHtml(box)}>Одобрено регионалом</label>
-    <span class="note" id="dayPlanApprovalStatus" role="status">${approval?.label}</span>
+    <span class="note" id="dayPlanApprovalStatus" role="status" aria-live="${spokenWhile(state)}">${approval?.label}</span>
   </div>`;
 }
 

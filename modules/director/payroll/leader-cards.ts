@@ -70,7 +70,7 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   if (assigns === "in-access")
     return html`<div class="dirb-leader-assign">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
   if (!leaderCandidates.length)
-    return html`<p class="note dirb-leader-assign-empty">Нет активных full_admin в команде города.</p>`;
+    return html`<p class="note dirb-leader-assign-empty">В команде города нет полного администратора.</p>`;
   const { person, isResolved, named } = recipientOf(row);
   const chosen = named ?? (isResolved && leaders.length === 1 ? leaders[0] : leaderCandidates[0]);
   const options = leaderCandidates.map(

@@ -86,7 +86,8 @@ export function createFilesDialog(host: Host, uploader: ExpenseUploader) {
 
   async function deleteFile(fileId: string, control: HTMLElement): Promise<void> {
     const path = filesPath(shownId, fileId);
-    if (!(await host.confirm("Удалить этот файл чека?"))) return;
+    const name = list.data?.items.find(({ id }) => id === fileId)?.name;
+    if (!(await host.confirm(`Удалить файл чека «${name || "файл"}»?`))) return;
     const outcome = await remove.send({ path, method: "DELETE", control });
     if (!report(host, outcome, "Файл удалён")) return;
     if (outcome.kind === "accepted") announceFileChange(outcome.reply);

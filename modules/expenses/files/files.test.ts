@@ -49,7 +49,7 @@ test("without a network the dialog takes a file, lists it once it has arrived, a
   await expect.poll(listText).toContain("чек.pdf");
   await expect.poll(listText).not.toContain("на устройстве");
   find("[data-finb-file-del]").click();
-  await answer("Удалить этот файл чека?");
+  await answer("Удалить файл чека «чек.pdf»?");
   await expect.poll(listText).toContain("Файлов пока нет");
   expect([one.files, toasts.at(-1)]).toEqual([[], "Файл удалён"]);
 });

@@ -5,7 +5,7 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { dottedDate } from "../../../lib/domain/dates";
-import { enteredOf } from "../../../lib/domain/expenses";
+import { enteredOf, expenseName } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -154,7 +154,7 @@ export function createEntryWriter(host: Host) {
       !isOvertaken && (changes.amount ?? record.amount) < record.amount
         ? await host.danger({
             title: "Уменьшить расход?",
-            detail: `${from} → ${to}. После изменения расход снова потребует одобрения.`,
+            detail: `${expenseName(record)}: ${from} → ${to}. После изменения расход снова потребует одобрения.`,
             okText: "Уменьшить и отправить",
           })
         : {};

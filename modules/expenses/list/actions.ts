@@ -43,7 +43,7 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
     if (!waiting.length) return host.toast("Всё одобрено", "info");
     const question = allCities
       ? `Одобрить все ожидающие расходы во всех твоих городах (${waiting.length})?`
-      : `Одобрить все ожидающие расходы в ${host.city.title()} (${waiting.length} на ${money(sum(waiting.map(({ amount }) => amount)))})?`;
+      : `Одобрить все ожидающие расходы в городе ${host.city.title()} (${waiting.length} на ${money(sum(waiting.map(({ amount }) => amount)))})?`;
     if (!(await host.confirm(question))) return;
     const outcome = await writes.approveAll(waiting, allCities);
     if (isFailed(outcome)) host.toast(`Не удалось одобрить: ${outcome.message}`, "error");

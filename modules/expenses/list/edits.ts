@@ -4,7 +4,7 @@ import type { ExpenseRecord } from "../../../contracts/expenses";
 import { closest } from "../../../lib/dom/dom";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { textBeforeTyping } from "../../../lib/dom/typed-text";
-import { canonCategory } from "../../../lib/domain/expenses";
+import { canonCategory, expenseName } from "../../../lib/domain/expenses";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type Field, isField } from "../../../lib/screen/form-fields";
@@ -79,8 +79,8 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
     void typeAgain(page.querySelector<HTMLInputElement>(`${card} input[data-edit="amount"]`), asText(text));
   }
 
-  function askWhy(before: number, after: number): Promise<DangerDecision | null> {
-    const detail = `${money(before)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
+  function askWhy(record: ExpenseRecord, after: number): Promise<DangerDecision | null> {
+    const detail = `${expenseName(record)}: ${money(record.amount)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
     return host.danger({ title: "Уменьшить расход?", detail, okText: "Уменьшить расход" });
   }
 
@@ -122,7 +122,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
         await handsAreFree();
         continue;
       }
-      const reason = amount < record.amount ? await askWhy(record.amount, amount) : undefined;
+      const reason = amount < record.amount ? await askWhy(record, amount) : undefined;
       if (reason === null) {
         draft.amount = undefined;
         book.repaint();
@@ -139,8 +139,9 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       }
       const reply = outcome.kind === "accepted" ? outcome.reply : {};
       const waitsAgain = asRecord(reply._prev).approval_reset === true;
-      report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : "Сохранено");
       record = learn(record, changes, savedRecord(reply, record) ?? record);
+      const saved = `Сохранено: ${expenseName(record)}, ${money(record.amount)}`;
+      report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : saved);
       for (const field of FIELDS) {
         if (draft[field] === changes[field]) draft[field] = undefined;
       }

@@ -282,9 +282,10 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   }
 
   return {
-    open(id: string): Promise<boolean> {
+    /** At its first photo, or at the named one. */
+    open(id: string, photoId = ""): Promise<boolean> {
       galleryId = id;
-      view = blankView();
+      view = { ...blankView(), photoId };
       read.clear();
       modal.open();
       return read.load();

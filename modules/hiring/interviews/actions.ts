@@ -1,12 +1,13 @@
 // What the controls of an interview do, on the board and on the classic cards alike.
-import type { FirstExit, InterviewRecord } from "../../../contracts/hiring";
+import type { FirstExit, InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import type { Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
+import { markedText, meetingText, nameOf } from "../recruiting/candidate";
 import { canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { WorkflowPatch } from "../writes/fields";
@@ -16,11 +17,11 @@ import type { createEditDialog } from "./edit-dialog";
 
 type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
 
-const cancelQuestion = ({ name }: InterviewRecord) => `Отменить собеседование? ${name}`;
-const EXIT_QUESTIONS: Record<FirstExit, string> = {
-  attended: "Отметить «Вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
-  no_show: "Отметить «Не вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
-  "": "Сбросить отметку выхода? Это отметка для статистики Найма, без создания смены и зарплаты.",
+const ONLY_A_MARK = "Это отметка для статистики Найма, без создания смены и зарплаты.";
+const EXITS: Record<FirstExit, { question: string; done: string }> = {
+  attended: { question: "Отметить «Вышел»?", done: "вышел" },
+  no_show: { question: "Отметить «Не вышел»?", done: "не вышел" },
+  "": { question: "Сбросить отметку выхода?", done: "отметка выхода сброшена" },
 };
 const SMS_SWITCH_QUEUED = "Настройки SMS сохранены на телефоне. Применятся после связи и проверки сервера.";
 const SMS_SEND_QUEUED =
@@ -34,6 +35,9 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
   const mark = createMarks(host, "interview", heldWith);
 
+  const markStatus = (interview: InterviewRecord, status: InterviewStatus, write: Parameters<typeof mark>[3]) =>
+    mark(interview, { status }, markedText(interview, status), write).sending;
+
   /** One's own hire of a moment ago may be read back only while the question is open. It changes no mark. */
   function withSameMarks(interview: InterviewRecord): InterviewRecord {
     const held = heldWith(interview.id);
@@ -44,20 +48,26 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const before = standing();
     const write = (card: InterviewRecord) => writes.saveInterviewWorkflow(card, change);
     // Whether they came back for a first day says something else, and corrects no status.
-    const save = () => ("status" in change ? mark(interview, change, write).sending : write(interview));
+    const isStatus = "status" in change;
+    const done = isStatus ? undefined : `${nameOf(interview)}: ${EXITS[change.firstExitAttendance].done}`;
+    const save = () => (isStatus ? markStatus(interview, change.status, write) : write(interview));
     const outcome = await send(button, save);
-    if (before === standing()) reportWrite(host, outcome, "Сохранено");
+    if (before === standing()) reportWrite(host, outcome, done);
+    else if (isFailed(outcome)) host.toast(`${nameOf(interview)}: ${outcome.message}`, "error");
   }
+
+  const meansToCancel = (interview: InterviewRecord) =>
+    host.confirm(`Отменить собеседование? ${meetingText(interview)}`);
 
   const markAttendance: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.workflowStatus);
-    if (status !== "cancelled" || (await host.confirm(cancelQuestion(interview))))
-      await saveWorkflow(interview, { status }, button);
+    if (status !== "cancelled" || (await meansToCancel(interview))) await saveWorkflow(interview, { status }, button);
   };
 
   const markFirstExit: Act = async (interview, button) => {
     const [before, firstExitAttendance] = [standing(), firstExitOf(button.dataset.firstExitAttendance)];
-    if (interview.status !== "completed" || !(await host.confirm(EXIT_QUESTIONS[firstExitAttendance]))) return;
+    const question = `${EXITS[firstExitAttendance].question} ${nameOf(interview)}. ${ONLY_A_MARK}`;
+    if (interview.status !== "completed" || !(await host.confirm(question))) return;
     if (before === standing() && canWriteIn(host, interview.cityCode))
       await saveWorkflow(withSameMarks(interview), { firstExitAttendance }, button);
     else host.toast("Город, аккаунт или доступ изменились. Повторите отметку в нужной карточке.", "warn");
@@ -65,9 +75,9 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   const setStatus: Act = async (interview, button) => {
     const status = interviewStatusOf(button.dataset.interviewStatus);
-    if (status === "cancelled" && !(await host.confirm(cancelQuestion(interview)))) return;
+    if (status === "cancelled" && !(await meansToCancel(interview))) return;
     const write = (card: InterviewRecord) => writes.setInterviewStatus(card, status);
-    reportWrite(host, await send(button, () => mark(interview, { status }, write).sending));
+    reportWrite(host, await send(button, () => markStatus(interview, status, write)));
   };
 
   const switchSms: Act = async (interview, button) => {

@@ -5,6 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import type { ListItem } from "../../../lib/dom/patch";
+import { rowName } from "../../../lib/dom/row-name";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { formatShortDate } from "../../../lib/domain/dates";
 import { boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
@@ -32,7 +33,7 @@ const ROW_CAP = 400;
 export function ivbHeroHtml(next: InterviewRecord, { viewer, today }: ListView, zone: string): Html {
   const minutes = ivbCountdown(next, zone);
   const when = dotted([whenText(minutes, next.scheduledDate, today), next.time || "—"]);
-  return html`<article class="card iv-hero" data-key="${next.id}" aria-label="Ближайшая встреча">
+  return html`<article class="card iv-hero" data-key="${next.id}"${rowName("Ближайшая встреча", next.name)}>
     <div class="iv-hero-who">
       <p class="iv-hero-when">${icon("alarm-clock")}<b>${when}</b>${statusChipsHtml(next, today)}</p>
       <div class="iv-name"><h3 class="title">${agedNameHtml(next)}</h3>${sourceBadgeHtml(next)}${cityBadgeHtml(next)}</div>

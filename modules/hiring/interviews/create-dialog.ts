@@ -12,6 +12,7 @@ import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
+import { meetingText } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import type { Meeting } from "../writes/fields";
 import { asksForSms, type NewInterview } from "../writes/interviews";
@@ -119,7 +120,9 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
       if (outcome.reply.idempotent) return "Встреча уже была записана";
     }
     const title = host.state.cities.find(({ code }) => code === city)?.title || city;
-    return city === host.city.code() ? "Записано" : `Записано · ${title}`;
+    const meeting = lead ? { ...lead, ...booking.fields } : booking.fields;
+    const done = `Записано: ${meetingText(meeting)}`;
+    return city === host.city.code() ? done : `${done} · ${title}`;
   }
 
   const dialog = createFormDialog<Opening, Booking>(host, elements.interviewDialog, {

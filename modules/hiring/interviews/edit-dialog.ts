@@ -13,6 +13,7 @@ import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import type { Hiring } from "../context";
 import { interviewStatusOf, parseInterview } from "../reads/records";
+import { meetingText } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, InterviewEdit } from "../writes/fields";
@@ -98,7 +99,7 @@ export function createEditDialog(hiring: Hiring) {
       return base && base !== "gone" ? { subject: { ...opening, base } } : base;
     },
     keptAs: ({ base }) => base.id,
-    done: (outcome) => reportWrite(host, outcome, "Сохранено"),
+    done: (outcome, { values: { edit } }) => reportWrite(host, outcome, `Сохранено: ${meetingText(edit)}`),
     settled: ({ refused }) => void dropRefused(refused),
     closed: attribution.end,
   });

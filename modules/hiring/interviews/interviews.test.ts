@@ -105,7 +105,7 @@ test("where the outbox may not carry SMS, a booking with them needs a network an
   await expect.poll(() => textOf("#interviewForm [data-form-problem]")).toContain("снимите обе галочки SMS");
   setOnline(true);
   submit("#interviewForm");
-  await expect.poll(() => toasts).toContain("Записано");
+  await expect.poll(() => toasts).toContain("Записано: Зоя Ким, 16.07 в 21:00");
   expect(interviewsOf(city).at(-1)).toMatchObject({ name: "Зоя Ким", smsEnabled: true });
   await expect.poll(() => textOf("#ivbScope [aria-pressed=true]")).toBe("Сегодня · 3");
 });
@@ -154,7 +154,7 @@ test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the b
   await expect.poll(() => at("#employeeDialog[open] [name=full_name]")?.value, LONG).toBe(stored.name);
   Object.assign(at("#employeeDialog [name=level_code]") ?? {}, { value: "N" });
   at("#employeeSubmit")?.click();
-  await expect.poll(() => toasts, LONG).toContain("Сотрудник оформлен из собеседования");
+  await expect.poll(() => toasts, LONG).toContainEqual(expect.stringMatching(/^Сотрудник оформлен из собеседования/));
   expect(city.employees.map(({ id }) => String(id))).toContain(stored.employeeId);
   press(row, "Вышел");
   await expect.poll(() => textOf(row), LONG).not.toContain("Оформить сотрудника");
@@ -168,7 +168,8 @@ test.each([LEASED, DIRECT])("«Пришёл» that is put right at once ends as 
   press(row, "Пришёл");
   press(row, "Не пришёл");
   await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Не пришёл");
-  expect([stored.status, toasts]).toEqual(["no_show", []]);
+  expect(stored.status).toBe("no_show");
+  await expect.poll(() => toasts).toEqual([`${stored.name}: не пришёл`]);
 });
 
 test("a second mark made before the list is read again stands on the first one's receipt", async () => {
@@ -197,7 +198,7 @@ test("on a classic card a refused question sends nothing, and a no-show with a l
   press(row, "Не пришёл");
   await expect.poll(() => toasts).toHaveLength(1);
   press(row, "Не пришёл");
-  await expect.poll(() => toasts).toContain("Сохранено");
+  await expect.poll(() => toasts).toContain(`${stored.name}: не пришёл`);
   expect([stored.status, textOf(`${row} .iv-outcome`)]).toEqual(["no_show", "Не пришёл"]);
   expect(leadsOf(city)).toHaveLength(leadsBefore + 1);
 });
@@ -262,7 +263,7 @@ test("a move that fails after the card was saved says so, and the retry stands o
     .toBe("Карточка сохранена, но перенос не выполнен: Сервер временно недоступен");
   expect(stored).toMatchObject({ name: "Зоя Ким", time: "19:30" });
   submit("#interviewEditForm");
-  await expect.poll(() => toasts).toEqual(["Сохранено"]);
+  await expect.poll(() => toasts).toEqual(["Сохранено: Зоя Ким, 16.07 в 21:45"]);
   expect(textOf(`${row} .iv-time b`)).toBe("21:45");
 });
 

@@ -7,6 +7,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
 import type { Hiring } from "../context";
 import { leadStatusOf } from "../reads/records";
+import { markedText, nameOf } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import { statusFields } from "../writes/leads";
@@ -40,7 +41,9 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     const callbackAt = status === "callback" ? await promptCallbackAt(lead.callbackAt) : "";
     if (callbackAt === null) return;
     const fields = statusFields(status, callbackAt);
-    const { sending, taken } = mark(lead, fields, (card) => writes.setLeadStatus(card, status, callbackAt));
+    const { sending, taken } = mark(lead, fields, markedText(lead, status), (card) =>
+      writes.setLeadStatus(card, status, callbackAt),
+    );
     underWay.set(lead.id, taken);
     reportWrite(host, await sending, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
     if ((await taken) && opened?.id === lead.id) opened = leadWith(lead.id);
@@ -65,10 +68,10 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
 
   async function remove(lead: LeadRecord): Promise<void> {
     if (isHiringOnly(host.state.profile) || !mayWrite()) return;
-    if (!(await host.confirm(`Удалить лида «${lead.name || lead.phone}»?`))) return;
+    if (!(await host.confirm(`Удалить лида «${nameOf(lead)}»?`))) return;
     // What one has chosen oneself a moment ago is no colleague's change.
     const seen = ((await underWay.get(lead.id)) && leadWith(lead.id)) || lead;
-    reportWrite(host, await writes.deleteLead(seen));
+    reportWrite(host, await writes.deleteLead(seen), `Лид удалён: ${nameOf(lead)}`);
   }
 
   function handleLeadAction(action: string, { dataset }: HTMLElement): unknown {

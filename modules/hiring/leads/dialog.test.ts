@@ -138,7 +138,7 @@ test("an edit keeps a recruiter who has left, and another source needs a reason"
   await says("Укажи причину исправления атрибуции");
   type({ attributionReason: "Ошиблись" });
   submit();
-  await expect.poll(() => toasts).toEqual(["Лид сохранён"]);
+  await expect.poll(() => toasts).toEqual([`Лид сохранён: ${lead.name}`]);
   expect(lead).toMatchObject({ comment: "После шести", attribution: { sourceCode: "avito", recruiterEmployeeId } });
 });
 

@@ -14,6 +14,7 @@ import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
 import { parseLead } from "../reads/records";
+import { nameOf } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
@@ -44,7 +45,6 @@ type Entry = { city: string; fields: LeadFields } & (
 const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
-const SAVED = "Лид сохранён";
 const NEW_WAITS = "Лид сохранён на телефоне. Отправится автоматически при связи";
 /** Else a new lead goes through the device's queue. */
 const NEW_SENT = "Лид сохранён на сервере. Оффлайн-хранилище недоступно";
@@ -138,9 +138,10 @@ export function createLeadDialog(hiring: Hiring) {
     },
     isKept: drafts.areKept,
     keptAs: ({ lead }) => lead?.id,
-    done(outcome, { values: { lead, city } }) {
+    done(outcome, { values: { lead, city, fields } }) {
       const { kind } = outcome;
-      reportWrite(host, outcome, !lead && kind === "accepted" ? NEW_SENT : SAVED, lead ? undefined : NEW_WAITS);
+      const saved = `Лид сохранён: ${nameOf(fields)}`;
+      reportWrite(host, outcome, !lead && kind === "accepted" ? NEW_SENT : saved, lead ? undefined : NEW_WAITS);
       if (!lead && kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
     },

@@ -118,7 +118,7 @@ test.each(CITIES)("who corrects their own choice at once is told of no colleague
   choose("scheduled");
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("scheduled");
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("scheduled");
-  expect(toasts).toEqual([]);
+  await expect.poll(() => toasts).toEqual([`${lead.name}: не ответил`, `${lead.name}: записан`]);
 });
 
 test("a chosen status stays in sight on a slow line, though the select keeps the focus", async () => {

@@ -2,6 +2,7 @@
 import type { HiringCard, InterviewRecord, InterviewStatus, LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { dottedDate } from "../../../lib/domain/dates";
 import { maxHref, telHref } from "../../../lib/domain/phone";
 import { type BoardRow, boardRowHtml } from "../../../lib/screen/look/board";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -28,6 +29,18 @@ export const STATUSES: Readonly<Record<LeadStatus | InterviewStatus, { label: st
   no_show: { label: "Не пришёл", tone: "bad" },
   cancelled: { label: "Отменён", tone: "muted" },
 };
+
+type Named = Pick<HiringCard, "name" | "phone">;
+
+export const nameOf = ({ name, phone }: Named) => name || phone || "Без имени";
+
+/** «Нина Соболева: не пришёл». */
+export const markedText = (card: Named, status: LeadStatus | InterviewStatus) =>
+  `${nameOf(card)}: ${STATUSES[status].label.toLowerCase()}`;
+
+/** «Нина Соболева, 29.12 в 16:00». */
+export const meetingText = (meeting: Named & Pick<InterviewRecord, "scheduledDate" | "time">) =>
+  `${nameOf(meeting)}, ${dottedDate(meeting.scheduledDate).slice(0, 5)} в ${meeting.time}`;
 
 export const keyOf = ({ kind, card }: Candidate) => `${kind} ${card.cityCode} ${card.id}`;
 const digitsOf = (text: string) => text.replace(/\D/g, "");

@@ -11,7 +11,7 @@ import { createRead } from "../../../lib/screen/read";
 import type { Hiring, Part } from "../context";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
-import { type Candidate, keyOf } from "./candidate";
+import { type Candidate, keyOf, markedText } from "./candidate";
 import { contentHtml, MARKS, type View } from "./markup";
 import { inCity, parseWorkspace, WORKSPACE_FAILED } from "./workspace";
 
@@ -123,7 +123,8 @@ export function createRecruiting(hiring: Hiring): Part {
     if (record.kind !== "interview" || !status) return;
     if (!canWriteIn(host, record.card.cityCode)) return host.toast(CITY_CLOSED, "error");
     if (!(await enterCityOf(record))) return;
-    if (!reportWrite(host, await hiring.writes.saveInterviewWorkflow(record.card, { status })))
+    const sending = hiring.writes.saveInterviewWorkflow(record.card, { status });
+    if (!reportWrite(host, await sending, markedText(record.card, status)))
       actionProblem = "Изменение не подтверждено. Обновите сводку и проверьте карточку.";
   }
 

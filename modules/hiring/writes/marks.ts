@@ -3,6 +3,7 @@ import type { HiringCard, HiringEntity } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
 import { globals } from "../../../lib/globals";
 import { endingOf } from "../../../lib/screen/answer";
+import { tellDone } from "../../../lib/screen/ending";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 
 interface Mark {
@@ -25,7 +26,8 @@ export function createMarks<Card extends HiringCard>(
   /** By card, the last one that is on its way. */
   const underWay = new Map<string, Mark>();
 
-  return function mark(seen: Card, fields: object, write: (card: Card) => Promise<Outcome>): Mark {
+  /** `done` is told of the last one alone: of two marks the earlier may be answered later. */
+  return function mark(seen: Card, fields: object, done: string, write: (card: Card) => Promise<Outcome>): Mark {
     const { id } = seen;
     const before = underWay.get(id);
     let isNoted = false;
@@ -49,7 +51,12 @@ export function createMarks<Card extends HiringCard>(
     const sending = send();
     const own = { sending, taken: end() };
     underWay.set(id, own);
-    void own.taken.then(() => underWay.get(id) === own && underWay.delete(id));
+    void own.taken.then(async (isTaken) => {
+      if (underWay.get(id) !== own) return;
+      underWay.delete(id);
+      const outcome = await sending;
+      if (isTaken && "key" in outcome) tellDone(host, outcome.key, done);
+    });
     return own;
   };
 }

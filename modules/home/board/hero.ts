@@ -63,7 +63,7 @@ export function heroHtml(view: BoardView): Html {
     </div>
     <div class="figure-line">
       ${
-        collected > 0
+        collected > 0 || others.length > 0
           ? html`<strong class="homeb-takings">${money(collected, myDay.currencyCode)}</strong>`
           : html`<strong class="homeb-calm">Сбор ещё не начался</strong>`
       }

@@ -3,7 +3,7 @@ import type { HiringCard } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
-import { paintText } from "../../../lib/dom/paint";
+import { paintStatus, paintText } from "../../../lib/dom/paint";
 import { AGES } from "../../../lib/domain/hiring-fields";
 import { validatePhone } from "../../../lib/domain/phone";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -60,7 +60,7 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
     guard: false,
     fill({ card, baseline, typed }) {
       paintText(elements.offlineHiringEditName, card.name || `№${card.id}`);
-      paintText(state, typed ? "Черновик восстановлен" : "");
+      paintStatus(state, typed ? "Черновик восстановлен" : "", true);
       for (const name of NAMES) fieldOf(form, name).value = asText((typed ?? baseline)[name]);
     },
     read: readContacts,
@@ -95,11 +95,11 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
     const { card, baseline, key } = opening;
     const values = Object.fromEntries(NAMES.map((name) => [name, fieldOf(form, name).value]));
     opening.typed = { ...values, entityId: card.id, expectedCurrent: JSON.stringify(baseline) };
-    const said = await saveDeviceDraft(DRAFTS, card.cityCode, opening.typed, key).then(
-      () => "Черновик сохранён на телефоне",
+    const trouble = await saveDeviceDraft(DRAFTS, card.cityCode, opening.typed, key).then(
+      () => "",
       (error) => `Черновик не сохранён: ${errorMessage(error)}`,
     );
-    if (dialog.subject === opening) paintText(state, said);
+    if (dialog.subject === opening) paintStatus(state, trouble || "Черновик сохранён на телефоне", trouble !== "");
   }
 
   form.addEventListener("input", keepDraft, { signal: host.signal });

@@ -1,7 +1,7 @@
 // The cloud in the header and the chip under it: whether the server is reached, and what waits on the device.
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { paced, warnOnFailure } from "../../../lib/async";
-import { paintText } from "../../../lib/dom/paint";
+import { paintStatus } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { type KeptDraft, keptDrafts } from "../../../lib/net/kept-drafts";
 import { fade } from "../fade";
@@ -56,7 +56,8 @@ function drawChip(face: ChipFace | undefined): void {
     for (const look of ["is-offline", "is-syncing", "is-failed", "is-synced"]) {
       chip.classList.toggle(look, look === face.look);
     }
-    paintText(chipText, face.label);
+    // What became of a write is told by its own screen.
+    paintStatus(chipText, face.label, face.look === "is-failed" || face.look === "is-offline");
   }
   fade(chip, face !== undefined);
   if (face?.look === "is-synced") hideTimer = setTimeout(() => fade(chip, false), SYNCED_STAYS_MS);

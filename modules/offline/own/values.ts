@@ -12,7 +12,9 @@ type Profile = SignedInProfile | undefined;
 
 const CONTACTS = ["full_name", "telegram", "vk_user_id"] as const;
 const PLAIN_FIELDS =
-  "amount paid workflowStatus reviewedCount averageRating viewCount downloadCount canExtend clientKey".split(" ");
+  "amount paid workflowStatus reviewedCount sentBackCount averageRating viewCount downloadCount canExtend clientKey".split(
+    " ",
+  );
 
 export function isContacts(value: unknown): value is OwnContacts {
   const { full_name, telegram, vk_user_id, ...rest } = asRecord(value);

@@ -16,7 +16,7 @@ import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
-import { openerOf } from "./place";
+import { isShownHere, openerOf } from "./place";
 import "./panel.css";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
@@ -28,6 +28,8 @@ export interface PanelSource {
   opening?(): void;
   /** The list stands where such writes are made, maybe without any screen behind it: nothing leads to their records. */
   isBesideForms?: boolean;
+  /** The list stands on the screen of its records. */
+  isOnScreen?: boolean;
   /** What is not in the outbox yet. */
   drafts?(): readonly KeptDraft[];
   /** Further buttons of an entry's card; whoever gives them hears their clicks. */
@@ -64,7 +66,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     element.hidden = !rows.length && !drafts.length;
     const cards = rows.map((row) => {
       const actions = isEntry(row) && source.actions?.(row);
-      const canOpen = isEntry(row) && !source.isBesideForms && openerOf(host, row) !== undefined;
+      const isHere = isEntry(row) && source.isOnScreen === true && isShownHere(host, row);
+      const canOpen = isEntry(row) && !source.isBesideForms && !isHere && openerOf(host, row) !== undefined;
       return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));

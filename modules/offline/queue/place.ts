@@ -7,6 +7,7 @@ import { pathName } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText } from "../../../lib/parse";
 import { openRecord } from "../../../lib/screen/open-record";
+import { revealSoon } from "../../../lib/screen/reveal";
 
 interface Place {
   route: string;
@@ -69,10 +70,29 @@ function dayOf({ body }: OutboxEntry): string {
   return isIsoDate(date) ? date : "";
 }
 
+const cityOf = ({ body }: OutboxEntry): string => asText(body.expectedCity ?? body.city);
+
+/** The day of a new booking has its place on the board before the booking has an id. */
+const recordOf = ({ kind, id }: Place): RevealTarget | undefined =>
+  kind && (id || kind === "booking") ? { kind, id, isEdited: true } : undefined;
+
+/** On its own screen a new record is its card among what waits. */
+function cardOf({ id }: OutboxEntry): Element | undefined {
+  const cards = document.querySelectorAll(`[data-offline-actions] [data-key="${CSS.escape(id)}"]`);
+  return [...cards].find((card) => card.getClientRects().length > 0);
+}
+
+/** The open screen's own card of a new record leads nowhere further. */
+export function isShownHere({ state, city }: Host, entry: OutboxEntry): boolean {
+  const place = placeOf(entry);
+  if (!place || place.route !== state.route || recordOf(place)) return false;
+  return place.route !== "today" && [city.code(), ""].includes(cityOf(entry));
+}
+
 /** Nothing for a write that no screen of this person shows. */
 export function openerOf(host: Host, entry: OutboxEntry): (() => unknown) | undefined {
   const { path, body } = entry;
-  const city = asText(body.expectedCity ?? body.city);
+  const city = cityOf(entry);
   if (host.state.portalMode) {
     const tab = TABS.find(([form]) => form.test(path))?.[1];
     return tab && globalThis.TarkelPortalShell?.portalTabAvailable(tab) ? () => globals.setPortalTab(tab) : undefined;
@@ -84,9 +104,9 @@ export function openerOf(host: Host, entry: OutboxEntry): (() => unknown) | unde
   }
   const place = placeOf(entry);
   if (!place) return undefined;
-  const { route, kind, id } = place;
-  // The day of a new booking has its place on the board before the booking has an id.
-  const record: RevealTarget | undefined =
-    kind && (id || kind === "booking") ? { kind, id, isEdited: true } : undefined;
-  return () => openRecord(host, { route, city, date: dayOf(entry), record, isDeleted: false });
+  const { route } = place;
+  return async () => {
+    const target = { route, city, date: dayOf(entry), record: recordOf(place), isDeleted: false };
+    if ((await openRecord(host, target)) === "unmarked") await revealSoon(() => cardOf(entry));
+  };
 }

@@ -47,6 +47,19 @@ test.each<[DOMStringMap, string[]]>([
   expect(place.querySelector("section")?.hidden).toBe(!titles.length);
 });
 
+test("a new record that waits is found on its screen, where its card leads nowhere further", async () => {
+  const { setOnline } = await mountScreen("tasks", "manager");
+  setOnline(false);
+  await store("task-create", "/api/tasks", { title: "Купить бумагу", expectedCities: [CITY] });
+  await pwa.renderWaitingActions(document.querySelector<HTMLElement>("#tasksPage .task-queue"));
+  const card = () => document.querySelector("#tasksPage [data-offline-actions] [data-key]");
+  expect(card()?.textContent).toContain("Купить бумагу");
+  expect(card()?.textContent).not.toContain("Открыть");
+  await globals.openDeviceQueue();
+  await page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("button", { name: "Открыть" }).click();
+  await expect.poll(() => card()?.className).toContain("is-revealed");
+});
+
 test("a note in conflict shows both texts, cannot be sent again, and goes only after a yes", async () => {
   const { place } = await mountOffline("manager");
   const refusal = { status: "failed", lastError: "Уже изменена", conflict: { currentNote: "<b>Снег</b>" } } as const;
@@ -150,6 +163,22 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
   await expect.element(card).toHaveTextContent(text);
   await expect.element(card).not.toHaveTextContent("3 000");
   await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
+});
+
+test("what has not left yet can be taken back, but not where the open day would send it again", async () => {
+  await mountOffline("manager");
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  const kind = "operation-command";
+  for (const offlineOperation of ["workday.shift", "workday.plan", "expense.create"]) {
+    const meta = { kind, title: offlineOperation, madeOnline: false, personalScope } as const;
+    await store(kind, "/api/expenses", { city: CITY, offlineOperation }, { meta });
+  }
+  await globals.openDeviceQueue();
+  const dialog = page.getByRole("dialog", { name: "Очередь на устройстве" });
+  await expect.element(dialog.getByRole("group")).toHaveLength(3);
+  await expect.element(dialog.getByRole("button", { name: "Не отправлять" })).toHaveLength(1);
+  const expense = dialog.getByRole("group", { name: "expense.create" });
+  await expect.element(expense.getByRole("button", { name: "Не отправлять" })).toBeVisible();
 });
 
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {

@@ -3,7 +3,7 @@ import type { ResourceListKind } from "../../../contracts/offline-resources";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
-import { paintText } from "../../../lib/dom/paint";
+import { paintStatus, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -37,7 +37,7 @@ export function createResourcesDialog(host: Host) {
   });
   const { offlineResourceContent, offlineResourceQueue } = places;
   const resources = () => globalThis.TarkelOfflineResources;
-  const message = (text: string) => void paintText(offlineResourceStatus, text);
+  const message = (text: string, isNews = true) => paintStatus(offlineResourceStatus, text, isNews);
   const modal = createModal(host, offlineResourceWorkspace, { backdrop: false, closed });
   let opening: Opening | undefined;
   let queued: readonly OutboxEntry[] = [];

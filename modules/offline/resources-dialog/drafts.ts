@@ -88,7 +88,7 @@ export function createDrafts(
     if (!isField(target) || !target.name || !target.form || (target.type === "file") !== (type === "change")) return;
     try {
       await Promise.all([...new Set([target, ...target.form.querySelectorAll("select")])].map(keep));
-      if (visit.current()) visit.message("Черновик сохранён на устройстве");
+      if (visit.current()) visit.message("Черновик сохранён на устройстве", false);
     } catch (error) {
       if (visit.current()) visit.message(`${errorMessage(error)} · ввод остаётся в форме`);
     }

@@ -13,7 +13,8 @@ export interface Visit {
   isBusy(): boolean;
   /** A city's title; after a start without a network perhaps only its code. */
   placeOf(city: unknown): string;
-  message(text: string): void;
+  /** What is no news is only seen. */
+  message(text: string, isNews?: boolean): void;
   /** Runs the work and says why it failed. Answers whether it was done, for the person who is still here. */
   attempt(work: () => Promise<unknown>): Promise<boolean>;
   /** As `attempt`, for what goes into the outbox. */

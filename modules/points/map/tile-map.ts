@@ -37,6 +37,7 @@ interface Library {
   tileLayer(address: string, options: object): TileLayer;
   marker(place: LatLng, options: object): Marker;
   divIcon(options: object): object;
+  control: { zoom(options: object): { addTo(map: SlippyMap): unknown } };
 }
 
 function isLibrary(value: unknown): value is Library {
@@ -69,7 +70,8 @@ export function createTileMap(
   { place, points, centre, onClick }: MapOptions,
   onGround: (hasGround: boolean) => void,
 ): CityMap {
-  const map = library.map(place, { scrollWheelZoom: false, maxZoom: 19 });
+  const map = library.map(place, { scrollWheelZoom: false, maxZoom: 19, zoomControl: false });
+  library.control.zoom({ zoomInTitle: "Приблизить", zoomOutTitle: "Отдалить" }).addTo(map);
   map.attributionControl.setPrefix(false);
   const places = points.map((each) => at(each.place));
   const [first] = places;

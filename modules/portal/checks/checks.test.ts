@@ -47,7 +47,7 @@ test("a check is on the device before it leaves, goes out once for two taps, and
   expect([waitingAmounts(), confirmedAmounts()[0], toasts[0], durableKeys(INTENT_PREFIX)]).toEqual([
     [],
     500,
-    "Чек сохранён",
+    "Чек сохранён: 500\u00a0₽",
     [],
   ]);
 });
@@ -157,7 +157,7 @@ test("a sum that the server does not take is put right in the form", async () =>
   const tooMuch = expect.stringContaining("Сумма чека");
   expect([textOf("#betaCheckError"), dialog().checkAmountInput.value]).toEqual([tooMuch, "5 000 000"]);
   await punch("500");
-  expect(toasts).toEqual(["Введи сумму больше нуля", "Введи сумму цифрами", tooMuch, "Чек сохранён"]);
+  expect(toasts).toEqual(["Введи сумму больше нуля", "Введи сумму цифрами", tooMuch, "Чек сохранён: 500\u00a0₽"]);
   expect([waitingAmounts(), await entered(server)]).toEqual([[], [500]]);
 });
 
@@ -275,7 +275,10 @@ test("yesterday's unconfirmed check does not pass for today's customer of an equ
     true,
     expect.stringContaining("Прежний чек уже сохранён"),
   ]);
-  expect([yesterday?.checks.at(-1)?.amount, toasts.includes("Чек сохранён")]).toEqual([700, false]);
+  expect([yesterday?.checks.at(-1)?.amount, toasts.some((text) => text.startsWith("Чек сохранён"))]).toEqual([
+    700,
+    false,
+  ]);
   await punch("700");
   expect(await entered(server)).toEqual([700]);
 });
@@ -342,7 +345,7 @@ test("a screen that fails after the receipt sends nothing again", async () => {
   await punch("450");
   vi.unstubAllGlobals();
   const failed = "Чек сохранён. Обновление экрана не удалось — обнови список чеков.";
-  expect(toasts).toEqual(["Чек сохранён", failed]);
+  expect(toasts).toEqual(["Чек сохранён: 450\u00a0₽", failed]);
   expect([server.switches.requests(CHECK).length, durableKeys(INTENT_PREFIX)]).toEqual([1, []]);
 });
 

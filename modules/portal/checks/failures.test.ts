@@ -108,7 +108,8 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     mend();
     hasStruck = count >= nth;
 
-    const isCalledSaved = toasts.includes("Чек сохранён") || confirmedAmounts().includes(amount);
+    const isCalledSaved =
+      toasts.some((toast) => toast.startsWith("Чек сохранён:")) || confirmedAmounts().includes(amount);
     if (isCalledSaved) expect(await timesEntered(), `confirmed early at ${nth}`).toBe(1);
     const isCalledUnsent = toasts.some((toast) => toast.endsWith("Чек не отправлен."));
 

@@ -25,7 +25,6 @@ const SETTLE = "Сначала сверь его сумму с руководи�
 const GIVE_UP = `Чек из прежнего города отправить нельзя. ${SETTLE}`;
 const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
-const SAVED = "Чек сохранён";
 const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
 const EARLIER_WAITS = "Прежний чек ждёт отправки. Следующий пробей отдельно.";
 
@@ -180,15 +179,15 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   }
 
   /** On the board an error outlasts good news: under the last attempt's, a saved check would be entered again. */
-  function saySaved(): void {
+  function saySaved({ amount }: PortalCheckEnvelope): void {
     globals.withdrawToast(lastFailure);
-    host.toast(SAVED, "success");
+    host.toast(`Чек сохранён: ${fmtRub(amount)}`, "success");
   }
 
-  function showReceipt(receipt: Reply, key: string, say = saySaved): void {
+  function showReceipt(receipt: Reply, sent: PortalCheckEnvelope, say = saySaved): void {
     try {
-      present(receipt, key);
-      say();
+      present(receipt, sent.client_key);
+      say(sent);
       celebrate(receipt);
     } catch (error) {
       console.error("[portal] a saved check was not shown", error);
@@ -218,7 +217,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (isOnScreen && staysOpen) offerNext(sent);
     if (isOnScreen && !staysOpen) dialog.close();
     if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
-    if (ending.kind === "proven") showReceipt(ending.reply, sent.client_key, staysOpen ? sayAlreadySaved : saySaved);
+    if (ending.kind === "proven") showReceipt(ending.reply, sent, staysOpen ? sayAlreadySaved : saySaved);
     else if (ending.kind === "refused") host.toast(refusedText(sent.amount, ending.message), "error");
     else if (isOnScreen && staysOpen) dialog.showError(EARLIER_WAITS);
     else host.toast(QUEUED, "warn");
@@ -277,10 +276,11 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   /** The outbox has delivered what the dialog offers for a repeat. */
   function dropDelivered(key: string): void {
     if (shown?.client_key !== key || dialog.isBusy() || !dialog.shows(opening)) return;
-    const isNextTyped = dialog.typedAmount() !== shown.amount;
+    const delivered = shown;
+    const isNextTyped = dialog.typedAmount() !== delivered.amount;
     offerNext();
     if (isNextTyped) sayAlreadySaved();
-    else saySaved();
+    else saySaved(delivered);
   }
 
   checkIntent.onConfirmed(host.signal, dropDelivered);

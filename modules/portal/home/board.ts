@@ -134,7 +134,7 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
     lastFullAt = 0;
     return refresh({ force: true });
   });
-  bindActions(host, root, { click: { "tasks-open": () => globals.openMyTasksDialog() } });
+  bindActions(host, root, { click: { "tasks-open": (task) => globals.openMyTasksDialog(task) } });
 
   return { open: activate, refresh: () => refresh() };
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { TaskListReply } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
 import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
@@ -146,6 +147,22 @@ test.each([
   [{ earnedToday: 665, rate: { trainee: 190 } }, 475],
 ])("earnings of %j are shown as %s", (earnings, earned) => {
   expect(parseHome({ earnings }).earned).toBe(earned);
+});
+
+test("what a manager has sent back is named on the board, and a tap opens the task", async () => {
+  const server = startInProcess();
+  const [manager, photographer] = [server.api("manager"), server.api("photographer")];
+  const { tasks } = (await photographer.get<TaskListReply>("/api/my/tasks")).body;
+  const task = tasks.find(({ title }) => title === "Оформить стенд у фонтана");
+  const act = (api: typeof manager, action: string) =>
+    api.post(`/api/tasks/${task?.id}/action`, { action, comment: "Переснять вход" });
+  for (const action of ["take", "submit"]) await act(photographer, action);
+  await mountCabinet("today", "photographer", { server });
+  await shown(".home-focus").toMatch(/кадра.*Семья на набережной/);
+  expect(textOf(".home-focus")).not.toContain("Оформить стенд");
+  await act(manager, "return");
+  await tick(60);
+  await shown(".home-focus").toMatch(/Вернули на доработку: .*Оформить стенд у фонтана/);
 });
 
 test("the signals come in their order, four at most", () => {

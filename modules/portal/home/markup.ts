@@ -32,11 +32,11 @@ const TABS = { shifts: "slots", galleries: "photos", stats: "stats", checks: "ch
 const SHOWN_TRAINEES = 3;
 
 /** Nothing for an action that leads to a hidden tab. */
-function marksOf(action: BoardAction | undefined): Marks | undefined {
+function marksOf(action: BoardAction | undefined, task = ""): Marks | undefined {
   if (!action) return undefined;
   if (action === "check") return { "data-check-add": "", "aria-haspopup": "dialog" };
   if (action === "addon") return { "data-addon-open": "" };
-  if (action === "tasks") return { "data-tasks-open": "" };
+  if (action === "tasks") return { "data-tasks-open": task };
   return portalTabAvailable(TABS[action]) ? { "data-portal-tab": TABS[action] } : undefined;
 }
 
@@ -112,8 +112,8 @@ function dockHtml(wanted: MainButton, hasQuickAmounts: boolean): Html {
   </div>`;
 }
 
-function signalHtml({ tone, icon: name, title, text, action }: Signal): Html {
-  const marks = marksOf(action);
+function signalHtml({ tone, icon: name, title, text, action, task }: Signal): Html {
+  const marks = marksOf(action, task);
   const content = html`${icon(name, `tone-${tone}`)}<span><b>${title}</b><span>${text}</span></span>`;
   return marks
     ? html`<button class="portal-entry" type="button" data-key="${name}"${marksHtml(marks)}>${content}${icon("chevron-right")}</button>`

@@ -6,6 +6,7 @@ import type {
   PortalPersonalPlan,
   PortalWeekStats,
 } from "../../../contracts/portal-today";
+import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
 import { figureOf, parseDayDuel, parseMentees, parsePay, parsePersonalPlan, parseWeek } from "../figures";
@@ -20,10 +21,10 @@ export interface Home {
   mentees: PortalMenteeItem[];
   addon: { canSell: boolean; reason: string };
   /** Unfinished ones. */
-  tasks: { isOverdue: boolean }[];
+  tasks: { id: string; title: string; isOverdue: boolean; isReturned: boolean }[];
   hasFailedSections: boolean;
   /** Only a full read renews these two. */
-  galleries: { expiresAt: number }[];
+  galleries: { title: string; expiresAt: number; sentBackCount: number }[];
   week?: PortalWeekStats;
 }
 
@@ -44,6 +45,8 @@ export interface Signal {
   title: string;
   text: string;
   action?: BoardAction;
+  /** The task to open there. */
+  task?: string;
 }
 
 const TERMINAL_TASKS = ["done", "cancelled", "canceled", "rejected", "void", "archived"];
@@ -81,11 +84,20 @@ export function parseHome(reply: Record<string, unknown>): Home {
     addon: { canSell: addon.can_sell === true, reason: asText(addon.reason) },
     tasks: asRecords(asRecord(reply.tasks).tasks)
       .filter(({ status }) => !TERMINAL_TASKS.includes(asText(status).toLowerCase()))
-      .map((task) => ({ isOverdue: Boolean(task.overdue || task.is_overdue) })),
+      .map((task) => ({
+        id: asText(task.id),
+        title: asText(task.title),
+        isOverdue: Boolean(task.overdue || task.is_overdue),
+        isReturned: task.returned === true,
+      })),
     hasFailedSections: Object.keys(asRecord(reply.sectionErrors)).length > 0,
     galleries: asRecords(asRecord(reply.galleries).galleries)
       .filter(({ status }) => status !== "deleted")
-      .map(({ expiresAt }) => ({ expiresAt: Date.parse(asText(expiresAt)) })),
+      .map(({ title, expiresAt, sentBackCount }) => ({
+        title: asText(title),
+        expiresAt: Date.parse(asText(expiresAt)),
+        sentBackCount: asNumber(sentBackCount),
+      })),
     week: isRecord(reply.week) ? parseWeek(reply.week) : undefined,
   };
 }
@@ -170,9 +182,21 @@ export function statusMeta({ shift, personalPlan }: Home): Status {
   return status ? { ...status, title: (status.isAtPoint && point) || status.title } : UNKNOWN_STATUS;
 }
 
+const titlesOf = (records: readonly { title: string }[]) => records.map(({ title }) => title).join(" · ");
+
+/** What came back is named: whoever has handed it in takes it for done. */
+function tasksText(tasks: Home["tasks"]): string {
+  const overdue = tasks.filter(({ isOverdue }) => isOverdue).length;
+  const returned = titlesOf(tasks.filter(({ isReturned }) => isReturned));
+  if (returned)
+    return [`Вернули на доработку: ${returned}`, overdue && `${overdue} просрочено`].filter(Boolean).join(" · ");
+  return overdue ? `${overdue} просрочено — открой и закрой главное` : "Есть поручения от руководителя";
+}
+
 export function buildAttention(home: Home, { isOnline, now }: { isOnline: boolean; now: number }): Signal[] {
   const { shift, tasks } = home;
-  const overdue = tasks.filter(({ isOverdue }) => isOverdue).length;
+  const sentBack = home.galleries.filter(({ sentBackCount }) => sentBackCount > 0);
+  const photos = sumOf(sentBack, ({ sentBackCount }) => sentBackCount);
   const silent = home.mentees.filter(({ ended, sinceMin }) => !ended && sinceMin >= SILENT_TRAINEE_MIN);
   const expiring = home.galleries.filter(
     ({ expiresAt }) => expiresAt > now && expiresAt - now <= EXPIRING_SOON_MS,
@@ -198,11 +222,19 @@ export function buildAttention(home: Home, { isOnline, now }: { isOnline: boolea
         text: "Выключи «Пульт смены» в профиле и заполни снаряжение или попроси руководителя",
       },
     tasks.length > 0 && {
-      tone: overdue ? "bad" : "warn",
+      tone: tasks.some(({ isOverdue }) => isOverdue) ? "bad" : "warn",
       icon: "list-checks",
       title: `${tasks.length} ${pluralize(tasks.length, "задача", "задачи", "задач")}`,
-      text: overdue ? `${overdue} просрочено — открой и закрой главное` : "Есть поручения от руководителя",
+      text: tasksText(tasks),
       action: "tasks",
+      task: tasks.find(({ isReturned }) => isReturned)?.id,
+    },
+    photos > 0 && {
+      tone: "warn",
+      icon: "images",
+      title: `Переснять или поправить: ${photos} ${pluralize(photos, "кадр", "кадра", "кадров")}`,
+      text: titlesOf(sentBack),
+      action: "galleries",
     },
     silent.length > 0 && {
       tone: "warn",

@@ -10,7 +10,16 @@ import { clientState, type Gallery, galleryExpiryLabel, isExpired, titleOf, WORK
 import type { Progress } from "./upload/progress";
 
 function chipsHtml(gallery: Gallery, isPending: boolean): Html {
-  const { photoCount = 0, waitingPhotos, reviewedCount = 0, averageRating, amount, paid, expiresAt } = gallery;
+  const {
+    photoCount = 0,
+    waitingPhotos,
+    reviewedCount = 0,
+    sentBackCount = 0,
+    averageRating,
+    amount,
+    paid,
+    expiresAt,
+  } = gallery;
   const workflow = gallery.workflowStatus || "new";
   const expiry = galleryExpiryLabel(expiresAt);
   const rating = averageRating ? ` · ${averageRating.toFixed(1)}` : "";
@@ -21,6 +30,7 @@ function chipsHtml(gallery: Gallery, isPending: boolean): Html {
     ${expiry && chipHtml(expiry, isExpired(expiresAt) ? "bad" : "muted", "clock")}
     ${photoCount > 0 && chipHtml(`${reviewedCount}/${photoCount}${rating}`, "muted", "star")}
     ${chipHtml(...(WORKFLOWS[workflow] ?? ([workflow, "muted"] as const)))}
+    ${sentBackCount > 0 && chipHtml(`Исправить: ${sentBackCount}`, "warn", "undo-2")}
     ${amount ? (paid ? chipHtml("✓ оплачено", "good") : chipHtml(fmtRub(amount), "gold")) : ""}
     ${chipHtml(...clientState(gallery), "eye")}
   </div>`;

@@ -110,8 +110,8 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
     },
     async deleteGallery(id: string, control: HTMLElement): Promise<void> {
       const gallery = list.find(id);
-      if (!gallery || refusesInPreview(host)) return;
-      const question = `Удалить галерею? «${titleOf(gallery)}». Клиент потеряет доступ к фото.`;
+      if (refusesInPreview(host) || !gallery) return;
+      const question = `Удалить галерею «${titleOf(gallery)}»? Клиент потеряет доступ к фото.`;
       if (await host.confirm(question)) await send("delete", id, control);
     },
   };

@@ -39,6 +39,7 @@ export function parseGallery(row: Record<string, unknown>, waitingPhotos = 0): G
     expiresAt: asText(row.expiresAt),
     photoCount: asNumber(row.photoCount),
     reviewedCount: asNumber(row.reviewedCount),
+    sentBackCount: asNumber(row.sentBackCount),
     averageRating: asNumber(row.averageRating),
   };
   return { ...gallery, key: keyOf(gallery), waitingPhotos };

@@ -43,7 +43,7 @@ test("a goal is read as money, refused when it is none, removed by 0, and celebr
     { monthly: null },
     { monthly: 150_000 },
   ]);
-  expect(said().slice(1, 4)).toEqual([...Array(2).fill("Введи сумму числом, например 150000"), "Цель убрана"]);
+  expect(said().slice(1, 4)).toEqual([...Array(2).fill("Введи сумму числом, например 150\u00a0000"), "Цель убрана"]);
   expect(localStorage.getItem("tk:goal:done")).toBe("2026-07");
 });
 

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalWeekStats } from "../../../contracts/portal-today";
 import { findElements } from "../../../lib/dom/elements";
+import { usualSum } from "../../../lib/domain/usual-money";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
@@ -14,7 +15,6 @@ import { parseGoal, parseWeek, showBlock } from "../figures";
 import { goalHtml, isGoalReached, weekHtml } from "./week-markup";
 
 const CELEBRATED_KEY = "tk:goal:done";
-const NOT_A_SUM = "Введи сумму числом, например 150000";
 
 export function createWeek(host: Host) {
   const { todayWeek, todayWeekNotice, todayGoal } = findElements({
@@ -47,18 +47,20 @@ export function createWeek(host: Host) {
 
   async function editMyGoal(): Promise<void> {
     if (refusesInPreview(host)) return;
+    const example = moneyText(usualSum(150_000, host.city.currency()));
     const answer = await host.prompt({
       title: "Цель месяца",
       label: `Сколько хочешь заработать за месяц, ${currencySign()}. Пусто или 0 — убрать цель.`,
       value: moneyText(week.data?.goal?.monthly),
       unit: currencySign(),
       okText: "Сохранить",
-      placeholder: "Например, 150000",
+      placeholder: `Например, ${example}`,
     });
     if (typeof answer !== "string") return;
     const typed = readMoney(answer);
     // A currency sign alone reads as 0, and would take the goal away.
-    if ("problem" in typed || (answer.trim() && !/\d/.test(answer))) return host.toast(NOT_A_SUM, "warn");
+    if ("problem" in typed || (answer.trim() && !/\d/.test(answer)))
+      return host.toast(`Введи сумму числом, например ${example}`, "warn");
     const outcome = await saveGoal.send({ path: myUrl("/api/my/goal"), body: { monthly: typed.amount || null } });
     report(host, outcome, typed.amount ? "Цель поставлена — вперёд!" : "Цель убрана");
     if (outcome.kind === "accepted") week.amend((stats) => ({ ...stats, goal: parseGoal(outcome.reply.goal) }));

@@ -5,7 +5,7 @@ import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import { pressOf } from "../../../lib/screen/payments/cells";
-import { agreesToDifference, tellOfUnheard, writeMark } from "../../../lib/screen/payments/mark-write";
+import { agreesToDifference, paymentText, tellOfUnheard, writeMark } from "../../../lib/screen/payments/mark-write";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
@@ -40,7 +40,8 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     const { city, date, kind } = payment;
     const press = pressOf(button);
     const { isMade, amount, paidBefore } = press;
-    if (!(await agreesToDifference(host, press, kind === "shipment" ? "sent" : "paid"))) return;
+    const whose = paymentText(host, city, date);
+    if (!(await agreesToDifference(host, press, kind === "shipment" ? "sent" : "paid", whose))) return;
     const request =
       kind === "shipment"
         ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount, paidBefore } }
@@ -48,7 +49,7 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     const isSameContext = region.capture();
     // Busy until the new state is drawn: a second press would send what the button still shows.
     button.setAttribute("aria-busy", "true");
-    const outcome = await writeMark(host, write, { ...request, about: `${city} ${date}` });
+    const outcome = await writeMark(host, write, { ...request, about: `${city} ${date}` }, whose);
     button.removeAttribute("aria-busy");
     if (outcome.kind === "accepted") storeMark(host.state, payment, isMade);
     if (outcome.kind === "unanswered") {

@@ -58,7 +58,7 @@ export function heroHtml(regional: RegionalRecord): Html {
       icon: "send",
       tone: "teal",
       figure: amountsHtml(of(totals?.transfer, "transfer")),
-      note: "за месяц, вместе с отправленным",
+      note: "за месяц, с отправленным",
     },
     {
       caption: "План регионала",

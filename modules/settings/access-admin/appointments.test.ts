@@ -7,7 +7,7 @@ import { mountScreen } from "../../../tests/support/mount-screen";
 
 /** Answers what was asked first. */
 async function appoint(name: string, person: string): Promise<string | null> {
-  await userEvent.selectOptions(find(`#cityAppointments [data-key="${name}"] select`), person);
+  await userEvent.selectOptions(find(`#cityAppointments [data-key$=" ${name}"] select`), person);
   find(`[data-city-post="${name}"]`).click();
   await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
   const { textContent } = find("#confirmDialog");
@@ -37,4 +37,17 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
   find("#confirmOkBtn").click();
   await expect.poll(() => toasts[1]).toBe("Назначение сохранено");
   expect(city.regionalTelegram).toBe("");
+});
+
+test("a person who was chosen for one city does not stand as another's", async () => {
+  await mountScreen("settings", "owner");
+  find("#usersTabBtn").click();
+  const cities = page.getByLabelText("Показать аккаунты города");
+  const regional = () => find<HTMLSelectElement>('#cityAppointmentsBody [data-key$=" regional_tg"] select');
+  await cities.selectOptions("Заречье");
+  await expect.poll(() => regional().selectedOptions[0]?.text).toBe("Роман Юрьев");
+  await cities.selectOptions("Северогорск");
+  regional().value = "";
+  await cities.selectOptions("Заречье");
+  expect(regional().selectedOptions[0]?.text).toBe("Роман Юрьев");
 });

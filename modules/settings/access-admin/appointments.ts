@@ -77,15 +77,17 @@ function holderHtml({ label, holder, candidates }: Post): Html {
   return html`<span>${label}</span>: ${name ? typed(name) : html`<span>Никто не назначен</span>`}`;
 }
 
-function postHtml({ name, label, holder, candidates }: Post): Html {
+/** With the city in its key, or a person chosen for one city would stand as another's. */
+function postHtml(city: string, { name, label, holder, candidates }: Post): Html {
+  const key = `${city} ${name}`;
   if (!candidates.length)
-    return html`<div class="field" data-key="${name}"><span class="field-label">${label}</span><span class="note">В команде города нет администратора. Сначала дай кому-нибудь доступ к городу.</span></div>`;
+    return html`<div class="field" data-key="${key}"><span class="field-label">${label}</span><span class="note">В команде города нет администратора. Сначала дай кому-нибудь доступ к городу.</span></div>`;
   const options = candidates.map(
     ({ value, name: person }) =>
       html`<option value="${value}"${person && " data-i18n-skip"}${value === holder && " selected"}>${person || "Никто не назначен"}</option>`,
   );
   const isOpen = name === "leader" && !holder;
-  return html`<div class="city-post" data-key="${name}"${rowName(label)}>
+  return html`<div class="city-post" data-key="${key}"${rowName(label)}>
     <label class="field"><span class="field-label">${label}</span>
       <select class="input" data-requires-write="shown">${isOpen && html`<option value="" selected disabled>Никто не назначен</option>`}${options}</select></label>
     ${buttonHtml({ label: holder ? "Сменить" : "Назначить", marks: { "data-city-post": name, "data-requires-write": "" } })}
@@ -129,7 +131,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     elements.cityAppointments.hidden = !host.state.cities.some(({ code }) => code === shownCity);
     paint(elements.cityAppointmentsCity, html`${cityTitle(host.state.cities, shownCity)}`);
     patch(elements.cityAppointmentsHolders, dotted(posts().map(holderHtml)));
-    patch(elements.cityAppointmentsBody, html`${posts().map(postHtml)}`);
+    patch(elements.cityAppointmentsBody, html`${posts().map((post) => postHtml(shownCity, post))}`);
   }
 
   async function name(postName: string, button: HTMLElement): Promise<void> {

@@ -51,7 +51,7 @@ export function targetCardHtml(record: MonthTarget, field: HtmlValue): Html {
       <strong class="${isSet ? "figure" : "title"} target-pct ${toneClass(tone)}">${isSet ? `${formatNumber(percent)}%` : "цель не задана"}</strong></header>
     ${progressHtml("План на месяц", Math.round(percent), meterHtml({ value: percent, of: 100, tone, ...forecast }))}
     ${factsHtml([
-      ["факт (MTD)", money(mtdActual)],
+      ["факт с начала месяца", money(mtdActual)],
       ["прогноз месяца", projected > 0 ? money(projected) : "—"],
       ["цель", isSet ? money(target) : "—"],
     ])}${field}`;

@@ -2,6 +2,7 @@ import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { roomForSums } from "../../../lib/domain/usual-money";
 import { centreRow } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
 import { hasRegionalDirector } from "../month/model";
@@ -21,6 +22,8 @@ export function createTable(summary: Summary, cells: Cells): Part {
   let prefs = loadColumnPrefs();
   /** The columns that are hidden until a person arranges them. */
   let spared: string[] = [];
+  /** In the root's letters. */
+  let room = Number.POSITIVE_INFINITY;
   /** Marks and plans come after the month and change the rows' heights, so one centring would not hold. */
   let isSettling = true;
   /** Where today's row put the scroll; any other position is the person's. */
@@ -33,7 +36,10 @@ export function createTable(summary: Summary, cells: Cells): Part {
     return { ...prefs, hidden: prefs.hidden ?? spared };
   }
 
+  const sparedNow = () => sparedAt(room / roomForSums(host.city.currency()));
+
   function paint(): void {
+    spared = sparedNow();
     const month = summary.isCards() ? undefined : summary.data();
     const hasDirector = month && hasRegionalDirector(month, host.state.cities);
     const current = arranged();
@@ -68,10 +74,8 @@ export function createTable(summary: Summary, cells: Cells): Part {
   const widths = new ResizeObserver(([place]) => {
     const width = place?.contentRect.width;
     const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
-    const next = width ? sparedAt(width / letter) : spared;
-    if (next.join() === spared.join()) return;
-    spared = next;
-    if (!prefs.hidden) paint();
+    if (width) room = width / letter;
+    if (!prefs.hidden && sparedNow().join() !== spared.join()) paint();
   });
   if (table.parentElement) widths.observe(table.parentElement);
   host.signal.addEventListener("abort", () => widths.disconnect());

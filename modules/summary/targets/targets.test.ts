@@ -44,7 +44,7 @@ test("an administrator's plan is saved and gets its percentage; a negative one i
 
 test.each(["manager", "observer"])("%s has no field in either view, and is refused by the server", async (login) => {
   const { server } = await mountScreen("summary", login, { city: "severogorsk" });
-  expect(textOf('[data-block="target"]')).toContain("факт (MTD)");
+  expect(textOf('[data-block="target"]')).toContain("факт с начала месяца");
   await userEvent.click(find('[data-presentation="board"]'));
   expect(textOf("#sumbDecades")).toContain("план не задан");
   expect(document.querySelector(".decade-plan-input")).toBeNull();

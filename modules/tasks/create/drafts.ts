@@ -1,6 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import { html } from "../../../lib/dom/html";
-import { paint, paintText } from "../../../lib/dom/paint";
+import { paint, paintStatus } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
@@ -71,10 +71,12 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
   let chosen = "";
 
   const isCurrent = (own: Opening) => own === opening && own.holds() && options.isValid(own.city);
-  const say = (text: string) => paintText(status, text);
+  const show = (text: string, isNews = false) => paintStatus(status, text, isNews);
 
   function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
-    line = line.then(() => own.holds() && work()).catch((error) => isCurrent(own) && say(trouble(errorMessage(error))));
+    line = line
+      .then(() => own.holds() && work())
+      .catch((error) => isCurrent(own) && show(trouble(errorMessage(error)), true));
     return line;
   }
 
@@ -97,7 +99,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     own.known = JSON.stringify(draft);
     own.edits += 1;
     const { edits } = own;
-    say("Сохраняем черновик на телефоне…");
+    show("Сохраняем черновик на телефоне…");
     async function write(): Promise<void> {
       await device?.saveDeviceDraft(KIND, own.city, draft, key);
       if (!isCurrent(own)) return;
@@ -105,7 +107,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       if (own.key !== key) return;
       chooser.value = key;
       // What was typed meanwhile is still on its way.
-      if (own.edits === edits) say("Черновик и выбранные вложения сохранены на телефоне");
+      if (own.edits === edits) show("Черновик и выбранные вложения сохранены на телефоне");
     }
     return inTurn(own, write, (message) => `Черновик не сохранён: ${message}`);
   }
@@ -127,7 +129,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (!isCurrent(own) || own.key !== key) return;
     own.files = files;
     options.filesChanged();
-    if (own.edits === edits) say(draft ? `Черновик восстановлен · вложений: ${files.length}` : "");
+    if (own.edits === edits) show(draft ? `Черновик восстановлен · вложений: ${files.length}` : "", true);
   }
 
   function begin(city: string): void {
@@ -153,7 +155,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (!own || own.isReady || !isCurrent(own) || options.isSending()) return;
     own.isReady = true;
     box.hidden = false;
-    say("Загружаем черновики…");
+    show("Загружаем черновики…");
     async function list(): Promise<void> {
       const drafts = (await device?.listDeviceDrafts(KIND, own?.city ?? "")) ?? [];
       if (!own || !isCurrent(own)) return;
@@ -161,7 +163,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       if (options.isSending()) return;
       if (own.edits) void store(own);
       else {
-        const restoring = restore(own, drafts[0]).catch((error) => say(errorMessage(error)));
+        const restoring = restore(own, drafts[0]).catch((error) => show(errorMessage(error), true));
         offerDraft(form.querySelector<HTMLInputElement>("[name=title]"), () => isCurrent(own) && void restore(own));
         await restoring;
       }
@@ -176,7 +178,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     const [key, { edits }] = [chosen, own];
     const goBack = (text: string) => {
       chooser.value = [...chooser.options].some(({ value }) => value === own.key) ? own.key : "";
-      say(text);
+      show(text, true);
     };
     const refusal = options.refusal?.();
     if (refusal) return goBack(refusal);

@@ -311,7 +311,9 @@ test("a repeated hire makes no second card because the device's older list does 
   await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
   server.switches.cut({ method: "GET", path: "/api/employees" });
   await save();
-  await expect.poll(() => toasts).toContain("Сотрудник оформлен из собеседования");
+  await expect
+    .poll(() => toasts)
+    .toContainEqual(expect.stringMatching(/^Сотрудник оформлен из собеседования · Входа ещё нет: логин даёт /));
   expect(server.switches.requests(SAVE)).toHaveLength(2);
 });
 

@@ -101,6 +101,11 @@ export function createEmployeeDialog(host: Host) {
 
   const isWaiting = ({ unsettled }: Opening) => unsettled.some(({ state }) => state === "waiting");
 
+  /** Other versions of the card don't say when its person began. */
+  function fill(card: EmployeePrefill & { city: string }, { first_shift_date }: EmployeePrefill): void {
+    fillFields(form, { ...card, first_shift_date }, host.state.cities, host.city.businessDate());
+  }
+
   function showCaption(text: string, state = ""): void {
     paintText(elements.employeeCaption, text);
     elements.employeeCaption.dataset.state = state;
@@ -147,7 +152,7 @@ export function createEmployeeDialog(host: Host) {
     const card = parseRosterEmployee(edit.body, opening.city);
     if (dialog.isDirty()) fillUntouched(form, { ...opening.card, city: opening.city }, card);
     else {
-      fillFields(form, card, host.state.cities);
+      fill(card, opening.card);
       dialog.markClean();
     }
   }
@@ -169,7 +174,7 @@ export function createEmployeeDialog(host: Host) {
     dialog.resume({
       ...changeIn(asRecord(edit.entry.conflict)),
       before: { ...opening, card: parseRosterEmployee(stoodOn, opening.city) },
-      type: () => fillFields(form, parseRosterEmployee(edit.body, opening.city), host.state.cities),
+      type: () => fill(parseRosterEmployee(edit.body, opening.city), opening.card),
       now: opening,
     });
   }
@@ -315,14 +320,16 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id) || opening.id;
     const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    if (isComplete) tellDone(host, key, opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED);
-    if (!opening.id && signIn?.state === "none") host.toast(missingLoginText(host, signIn), "info");
+    const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;
+    const isToGetLogin = !opening.id && signIn?.state === "none";
+    // In one message: a second one would cover the first.
+    if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
     if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
 
   const dialog = createFormDialog(host, root, {
-    fill: ({ card, city }: Opening) => fillFields(form, { ...card, city }, host.state.cities),
+    fill: ({ card, city }: Opening) => fill({ ...card, city }, card),
     read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),

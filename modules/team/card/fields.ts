@@ -6,7 +6,7 @@ import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { citiesInUse } from "../../../lib/domain/cities-in-use";
-import { statusOptionLabel } from "../../../lib/domain/levels";
+import { isLevelUndecided, levelOnShift, statusOptionLabel } from "../../../lib/domain/levels";
 import { validatePhone } from "../../../lib/domain/phone";
 import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { asText } from "../../../lib/parse";
@@ -24,13 +24,20 @@ export function fillFields(
   form: HTMLFormElement,
   card: EmployeePrefill & { city: string },
   cities: readonly CityRecord[],
+  today: string,
 ): void {
   function choose(name: string, choices: readonly Choice[], chosen: string): void {
     paint(fieldOf(form, name), optionsHtml(choices, chosen));
     fieldOf(form, name).value = chosen;
   }
-  const levels = EMP_LEVELS.map(({ code, label }) => ({ code, label: statusOptionLabel(label) }));
-  choose("level_code", [{ code: "", label: "—" }, ...levels], card.level_code ?? "");
+  const level = card.level_code ?? "";
+  const isPastFirstDay = isLevelUndecided(level) && levelOnShift({ ...card, level_code: level }, today) === "N";
+  const levels = [{ code: "", label: "" }, ...EMP_LEVELS].map(({ code, label }) => ({
+    code,
+    // By what their shifts are paid. The card itself stays as it is until somebody chooses.
+    label: isPastFirstDay && code === level ? "Н — Новичок, первый день был" : statusOptionLabel(label),
+  }));
+  choose("level_code", levels, level);
   choose("status", EMP_STATUSES, card.status || "active");
   const offered = new Set([...citiesInUse(cities), ...cities.filter(({ code }) => code === card.city)]);
   choose(

@@ -74,7 +74,7 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
     if (action === "toggle")
       return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
     const step = template.data?.find(({ id }) => id === idOf(button))?.step ?? "";
-    const question = `Удалить шаг из шаблона? «${step}». Прогресс по нему у всех сотрудников будет удалён.`;
+    const question = `Удалить шаг «${step}» из шаблона? Прогресс по нему у всех сотрудников будет удалён.`;
     // A colleague may have made another step of it while the question stood.
     if (await host.confirm(question)) await send({ method: "DELETE", path, body: { before: { step } } });
   }

@@ -35,14 +35,19 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
-test("the closing names whose takings are lower than their checks", async () => {
+test("the closing names whose takings are lower than their checks, and checks that may have been in typed ones", async () => {
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  const typed = day.shifts.find(({ fields }) => fields.employee_name === "Вера Зимина");
+  const body = { city: "severogorsk", date: TEST_DATE, id: typed?.id, revenue: 7000, reason: "опечатка" };
+  await server.api("manager").post("/api/work-day/shift", body);
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 1000 });
   await mountScreen("today", "manager", { server });
   await ready(".beta-row");
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
+  await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 

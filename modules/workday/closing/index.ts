@@ -7,6 +7,7 @@ import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
+import { namedAddedChecks } from "../added-checks";
 import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
@@ -76,9 +77,12 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
-  return host.confirm(
-    shortfalls ? `${question}\nРасхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.` : question,
-  );
+  const added = namedAddedChecks(state.rows).join("; ");
+  const doubts = [
+    shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
+    added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
+  ];
+  return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }
 
 /** The commit replaces the whole day, so it has to stand on the colleagues' newest rows and revision. */

@@ -59,6 +59,8 @@ export function createManualChecks(context: WorkdayContext) {
   );
   let submission: { ownsForm: StillCurrent } | undefined;
   let modal: Modal | undefined;
+  /** The city and day for which it was open last. A sum that was left in it is in that city's money. */
+  let openedFor = "";
 
   function isBusy(): boolean {
     return submission?.ownsForm() ?? false;
@@ -82,6 +84,9 @@ export function createManualChecks(context: WorkdayContext) {
     renderManualCheck();
     modal?.open();
     const view = findCheckForm(elements);
+    const scope = context.currentWorkdayScope();
+    if (view && scope !== openedFor) view.amount.value = "";
+    openedFor = scope;
     (view?.choice.value ? view.amount : view?.choice)?.focus();
   }
 
@@ -186,8 +191,12 @@ export function createManualChecks(context: WorkdayContext) {
       if (outcome.reply.dedup) host.toast(knownCheckText(money), "warn");
       else host.toast(foundText(outcome, `Чек ${money} добавлен: ${row.employee}`), "success");
     } catch (error) {
-      if (!ownsForm()) return false;
       const message = errorMessage(error, FAILURE);
+      if (!ownsForm()) {
+        // The form is closed or another day's, and nothing there would remind of the sale.
+        host.toast(`Чек ${formatMoney(host, check.amount)} · ${row.employee}: ${message}`, "error");
+        return false;
+      }
       showOutcome(view, "error", message);
       host.toast(message, "error");
       return false;

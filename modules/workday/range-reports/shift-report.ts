@@ -29,6 +29,8 @@ interface Opened {
   dayId?: ServerId;
   /** What the server held when the fields were filled. */
   report: Report;
+  /** The text that this form has sent: if it had arrived without an answer, it is no colleague's. */
+  sent?: string;
 }
 
 function parseReport(value: unknown): Report {
@@ -75,9 +77,9 @@ const readStored = async (opened: Opened): Promise<Reply> =>
   accepted(await readJson(host.transport, REPORT, { day_id: String(await dayOf(opened)) }), READ_FAILED);
 
 /** Two people tell of different troubles: a colleague's text stays above one's own. */
-function keepBothTexts(seen: string, theirs: string): void {
+function keepBothTexts({ report: { issues: seen }, sent }: Opened, theirs: string): void {
   const own = elements.shiftReportIssues.value.trim();
-  if (theirs && theirs !== seen && ![seen, theirs].includes(own))
+  if (theirs && ![seen, sent].includes(theirs) && ![seen, theirs].includes(own))
     elements.shiftReportIssues.value = `${theirs}\n${own}`.trim();
 }
 
@@ -94,12 +96,13 @@ export function wireShiftReport(): void {
     async send(report, opened) {
       if (!canWriteWorkday()) return undefined;
       const business_day_id = await dayOf(opened);
+      opened.sent = report.issues;
       return save.send({ path: REPORT, body: { business_day_id, ...report, before: opened.report } });
     },
     present({ reply }, opened) {
       if (!reply.current) return undefined;
       const report = parseReport(reply.current);
-      keepBothTexts(opened.report.issues, report.issues);
+      keepBothTexts(opened, report.issues);
       return { subject: { ...opened, report } };
     },
     success: "Отчёт сохранён",

@@ -10,8 +10,9 @@ import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { keepPerson } from "../editor/people";
+import { keepPerson, noteBeside } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
+import { joinShift } from "../merge/join-shift";
 import { shownVersion } from "../merge/shown-version";
 import { isSameAmount, moneyClaims, referralFingerprint, rowFingerprint } from "../row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
@@ -93,6 +94,8 @@ export function createRowSaver(context: WorkdayContext) {
   const { host, view, state, owners } = context;
   /** A retry of the same reduction does not ask for its reason again. */
   const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
+  /** The takings that somebody was about to lower, and has kept. */
+  const unlowered = new WeakMap<WorkdayRow, number>();
 
   const questions = createStopwatch(context.now);
 
@@ -200,6 +203,7 @@ export function createRowSaver(context: WorkdayContext) {
     }
     row.revenue = amountText(from);
     if (from === row._serverRevenue) delete row._dirtyMoney?.revenue;
+    unlowered.set(row, from);
     owners.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
@@ -248,6 +252,13 @@ export function createRowSaver(context: WorkdayContext) {
     owners.merge.noteAcknowledgedWrite();
 
     store(row);
+    const takings = row._serverRevenue ?? 0;
+    const isAsBefore = unlowered.get(row) === takings;
+    unlowered.delete(row);
+    view.noteStored(
+      row.employee || "Выход",
+      isAsBefore ? "сбор не изменён" : `сбор ${formatMoney(host, takings)} сохранён`,
+    );
     showSaveState(context, "saved");
     if (answer.data.game) globals.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
     return "saved";
@@ -315,7 +326,10 @@ export function createRowSaver(context: WorkdayContext) {
 
     const verdict = judgeSaveReply(row, answer.response.status, answer.data);
     if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
-    if (verdict.kind === "conflict") return meetConflict(attempt, verdict.revision, isCurrent);
+    if (verdict.kind === "conflict") {
+      if (verdict.shiftId !== null) joinShift(context, row, verdict.shiftId);
+      return meetConflict(attempt, verdict.revision, isCurrent);
+    }
     if (verdict.kind !== "queued") noteAnswered();
     switch (verdict.kind) {
       case "accepted": {
@@ -344,6 +358,7 @@ export function createRowSaver(context: WorkdayContext) {
           "Если выход не нужен, удали его ещё раз.",
         );
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
+        noteBeside(context, row);
         return "again";
       default:
         // It may be the reason or its proof that was refused.

@@ -5,7 +5,7 @@ import { isCheckBeingEdited, renderChecksBoard } from "../checks/board";
 import { clearWorkdayChecks } from "../checks/reset";
 import { notifyDayClosedOnce, updateDayStatusBadge } from "../closing/day-status";
 import { loadWorkdayReceipts, renderCheckDeliveryAttention, updateFinanceMetrics } from "../late";
-import { reportSaveError, setWorkdaySaveState } from "../save-badge";
+import { noteStored, reportSaveError, setWorkdaySaveState } from "../save-badge";
 import { paintBoard, paintDay, refreshSummary } from "./board";
 import { paintCardsSoon } from "./card-list";
 
@@ -19,6 +19,7 @@ export const dayView = {
   focusLastWorkdayRow,
 
   setWorkdaySaveState,
+  noteStored,
   reportSaveError,
   notifyDayClosedOnce,
   updateDayStatusBadge,

@@ -13,6 +13,7 @@ import { totalOf } from "../../pay/payout";
 import { daysInEveryCity, peopleOn } from "../../pay/people";
 import { shiftAt } from "../../workday/checks";
 import { shiftPay } from "../../workday/finance";
+import { levelOn } from "../../workday/first-shift";
 import type { Day } from "../../workday/records";
 import { ownShifts, receiptAudio } from "../own-day";
 
@@ -63,7 +64,7 @@ export function earningsLive(day: Day, employee: Employee) {
     pay: payOf(day, employee),
     duel: duelOf(day, employee, duels),
     shiftRevenue: takings,
-    level: shiftAt(day, shifts)?.fields.level_code ?? employee.level,
+    level: shiftAt(day, shifts)?.fields.level_code ?? levelOn(day.city.world, employee, day.date),
     rate,
     progress: { ...recordProgress(day, employee, takings), ...planProgress(takings, plan) },
     rank: ranks.current,

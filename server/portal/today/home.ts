@@ -1,7 +1,7 @@
 // The home board's one record, put together from the single reads.
 import { activeGalleries } from "../../galleries/store";
 import { sha256Of } from "../../ground/bytes";
-import { isClosed, tasksOfEmployee } from "../../tasks/records";
+import { isClosed, isReturned, tasksOfEmployee } from "../../tasks/records";
 import { isOverdue } from "../../tasks/views";
 import { ownAddonSales } from "../addon-sales";
 import type { Cabinet } from "../photographer";
@@ -20,7 +20,15 @@ const LIVE_SECTIONS: Sections = {
   },
   tasks({ city, employee }) {
     const open = tasksOfEmployee(city.world, employee.id).filter((task) => !isClosed(task));
-    return { tasks: open.map((task) => ({ status: task.status, overdue: isOverdue(task) })) };
+    return {
+      tasks: open.map((task) => ({
+        id: task.id,
+        status: task.status,
+        title: task.title,
+        overdue: isOverdue(task),
+        returned: isReturned(task),
+      })),
+    };
   },
 };
 

@@ -1,3 +1,4 @@
+import { say } from "../../../lib/dom/say";
 import { noteTyped } from "../../../lib/dom/typed-text";
 import {
   applyEdit,
@@ -80,6 +81,8 @@ export class DateField {
   commit(): boolean {
     const valid = this.validate(true);
     if (this.blocked) return true;
+    // Not at the first digit, when every date is unfinished.
+    if (!valid && this.unfinished) say(this.parts.message.textContent);
     if (!valid || !this.unfinished) return valid;
     const { native } = this.parts;
     const changed = native.value !== this.committed;

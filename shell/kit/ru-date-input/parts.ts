@@ -97,7 +97,7 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
     inputmode: "numeric",
     "data-rudate-for": native.id,
   });
-  const message = create("small", { class: "rudate-error", id: `ruDateError${++fieldCount}`, "aria-live": "polite" });
+  const message = create("small", { class: "rudate-error", id: `ruDateError${++fieldCount}` });
   const calendarButton = native.dataset.calendarButton === "1" ? createCalendarButton(native, wrapper) : null;
 
   native.dataset.rudate = "1";

@@ -1,8 +1,10 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { createForm } from "../../../lib/screen/form";
+import { listen } from "../../../tests/support/ear";
 import { initRuDates } from ".";
 import { applyEdit, maskText, readSlots, ruDateToIso } from "./mask";
 
@@ -77,6 +79,18 @@ test("the typed field is called by its label", async () => {
   initRuDates();
   document.body.innerHTML = `<label><span class="field-label">Дата найма</span><input type="date" name="hired_at"></label>`;
   await expect.poll(() => document.querySelector(".rudate-edit")?.getAttribute("aria-label")).toBe("Дата найма");
+});
+
+test("of an unfinished date is spoken only when it is left", async () => {
+  await dateForm('value="2026-07-01"');
+  document.body.insertAdjacentHTML("beforeend", `<p id="spokenLine" aria-live="polite"></p>`);
+  const { heard, stop } = listen();
+  onTestFinished(stop);
+  await userEvent.keyboard("{Control>}a{/Control}14");
+  await sleep(300);
+  expect(heard).toEqual([]);
+  await userEvent.tab();
+  await expect.poll(() => heard).toEqual(["Введите дату полностью: дд.мм.гггг"]);
 });
 
 test("the page hears a typed date once, when it is committed", async () => {

@@ -44,7 +44,7 @@ export function sharesEditorHtml({ rows, change }: Editing): Html {
     <div class="stack" data-key="${rows.length}">${rows.map((row, index) => rowHtml(row, index, change))}</div>
     <div class="toolbar">
       ${buttonHtml({ label: "Добавить", icon: "user-plus", marks: { "data-dirb-pedit-add": true, "data-requires-write": true } })}
-      <b class="${classes("dirb-pedit-sum push", !isRight && "is-bad")}" aria-live="polite">${isRight ? `Σ ${formatNumber(sum)}%` : `Σ ${formatNumber(sum)}% — не 100%`}</b>
+      <b class="${classes("dirb-pedit-sum push", !isRight && "is-bad")}">${isRight ? `Σ ${formatNumber(sum)}%` : `Σ ${formatNumber(sum)}% — не 100%`}</b>
       ${buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-dirb-pedit-save": true, "data-requires-write": true } })}
     </div>
     <p class="note">Удаление убирает партнёра из дележа (история «Отдал» остаётся в БД). Доли применяются ко всем незакрытым месяцам сразу.</p>

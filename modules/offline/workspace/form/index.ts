@@ -1,7 +1,7 @@
 import { warnOnFailure } from "../../../../lib/async";
 import { html } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
-import { paintText } from "../../../../lib/dom/paint";
+import { paintStatus, paintText } from "../../../../lib/dom/paint";
 import { errorMessage } from "../../../../lib/parse";
 import { clearProblem, isField, showProblem } from "../../../../lib/screen/form-fields";
 import type { Desk, Section } from "../desk";
@@ -51,8 +51,8 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     <div class="toolbar"><button class="btn btn-main" type="submit"></button></div>`.markup;
   const submit = form.querySelector("button");
   const status = form.querySelector("[role=status]");
-  function say(text: string, isProblem = false): void {
-    paintText(status, text);
+  function say(text: string, isProblem = false, isNews = true): void {
+    paintStatus(status, text, isNews);
     status?.classList.toggle("tone-bad", isProblem);
   }
 
@@ -80,7 +80,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     try {
       if (await isSentElsewhere()) return desk.render();
       await engine().saveDraft(key, edit, section.expiresAt);
-      if (desk.current() && draft === edit) say("Черновик сохранён на устройстве");
+      if (desk.current() && draft === edit) say("Черновик сохранён на устройстве", false, false);
     } catch (error) {
       if (desk.current()) say(`${errorMessage(error)} · ввод остаётся в форме`, true);
     }

@@ -1,0 +1,68 @@
+// A question that follows a press in one record of many says which one it is about: a list may have moved, and whoever hears the page
+// sees no row behind it. Every module test looks for that, whatever it presses. A record is known by its neighbours, which have the
+// same button.
+import { topDialog } from "../../lib/dom/modal-dialog";
+
+const CONTROLS = "button, select, input, a[href], summary";
+
+/** What tells the record in which was pressed last from most of its neighbours. */
+let about = new Set<string>();
+const unnamed = new Set<string>();
+
+const wordsIn = (text = "") => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
+
+function wordsOf(record: Element): string[] {
+  const texts = [...record.querySelectorAll<HTMLInputElement>("input, textarea")].map(({ value }) => value);
+  const nodes = document.createNodeIterator(record, NodeFilter.SHOW_TEXT);
+  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) texts.push(node.textContent ?? "");
+  return wordsIn(texts.join(" "));
+}
+
+function kindOf(control: Element): string {
+  const marks = control.getAttributeNames().filter((name) => name.startsWith("data-"));
+  return `${control.tagName} ${marks} ${wordsIn(control.ariaLabel ?? control.textContent ?? "")[0]}`;
+}
+
+function notePress({ target }: Event): void {
+  const control = target instanceof Element ? target.closest(CONTROLS) : null;
+  if (!control || control.closest("#confirmDialog, #dangerActionDialog, #appPromptDialog")) return;
+  about = new Set();
+  const kind = kindOf(control);
+  const hasIt = (place: Element) => [place, ...place.querySelectorAll(CONTROLS)].some((each) => kindOf(each) === kind);
+  for (let place: Element = control; place.parentElement && !about.size; place = place.parentElement) {
+    if (place.matches("dialog, [data-route-page]")) return;
+    const { tagName } = place;
+    const others = [...place.parentElement.children].filter((each) => each !== place && each.tagName === tagName);
+    const neighbours = others.filter(hasIt).map((each) => new Set(wordsOf(each)));
+    const isOwn = (word: string) => neighbours.filter((words) => words.has(word)).length * 2 < neighbours.length;
+    about = new Set(wordsOf(place).filter(isOwn));
+  }
+}
+
+for (const type of ["click", "change"]) document.addEventListener(type, notePress, true);
+
+/** What is heard of the dialog when it opens. */
+function heardOf(dialog: Element): string {
+  const ids = ["labelledby", "describedby"].flatMap((tie) => dialog.getAttribute(`aria-${tie}`)?.split(/\s+/) ?? []);
+  return ids.map((id) => document.getElementById(id)?.textContent ?? "").join(" ");
+}
+
+/** The same question, looked at once it is asked. */
+export function named<About extends unknown[], Answer>(ask: (...about: About) => Answer): (...about: About) => Answer {
+  return (...words) => {
+    const answer = ask(...words);
+    const dialog = topDialog();
+    const heard = dialog ? heardOf(dialog) : "";
+    if (about.size && !wordsIn(heard).some((word) => about.has(word)))
+      unnamed.add(`«${heard.trim()}» is about ${[...about].slice(0, 8).join(" ")}`);
+    return answer;
+  };
+}
+
+/** Once a test has ended. */
+export function demandNamedQuestions(): void {
+  const found = [...unnamed];
+  unnamed.clear();
+  about = new Set();
+  if (found.length) throw new Error(`A question does not say which record it is about:\n${found.join("\n")}`);
+}
