@@ -13,7 +13,9 @@ const unnamed = new Set<string>();
 const wordsIn = (text = "") => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
 
 function wordsOf(record: Element): string[] {
-  const texts = [...record.querySelectorAll<HTMLInputElement>("input, textarea")].map(({ value }) => value);
+  const fields = [...record.querySelectorAll<HTMLInputElement>("input, textarea")];
+  // A name that is being retyped is still the record's.
+  const texts = fields.flatMap(({ value, defaultValue }) => [value, defaultValue]);
   const nodes = document.createNodeIterator(record, NodeFilter.SHOW_TEXT);
   for (let node = nodes.nextNode(); node; node = nodes.nextNode()) texts.push(node.textContent ?? "");
   return wordsIn(texts.join(" "));
