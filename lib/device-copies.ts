@@ -27,6 +27,20 @@ export function openOutbox(): Promise<IDBDatabase | undefined> {
   });
 }
 
+/**
+ * What was typed into a form goes with the proof that it has arrived. Without that the form would take its proposal for a
+ * removed one, and offer to pay the same sum again.
+ */
+async function forgetProvenForms(snapshots: IDBObjectStore, ids: string[], proofs: string[]): Promise<void> {
+  const read = async (id: string) => asRecord(await resultOf(snapshots.get(id)));
+  const arrived = new Set<unknown>();
+  for (const id of proofs) arrived.add(asRecord((await read(id)).body).clientKey);
+  for (const id of ids.filter((each) => each.startsWith("operation-draft|"))) {
+    const { clientKey } = asRecord((await read(id)).value);
+    if (clientKey !== undefined && arrived.has(clientKey)) snapshots.delete(id);
+  }
+}
+
 /** A proof stays as long as a write of its person waits. */
 async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const database = await openOutbox();
@@ -35,10 +49,14 @@ async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const snapshots = transaction.objectStore(SNAPSHOT_STORE);
   const waiting = await resultOf(transaction.objectStore(OUTBOX_STORE).getAll());
   const authors = new Set(waiting.map((entry) => asRecord(entry).actorRef));
-  for (const id of (await resultOf(snapshots.getAllKeys())).map(String)) {
+  const ids = (await resultOf(snapshots.getAllKeys())).map(String);
+  const gone = ids.filter((id) => {
     const author = PROOF.exec(id)?.[1];
-    if (!isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author))) snapshots.delete(id);
-  }
+    return !isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author));
+  });
+  const proofs = gone.filter((id) => PROOF.test(id));
+  if (proofs.length) await forgetProvenForms(snapshots, ids, proofs);
+  for (const id of gone) snapshots.delete(id);
   transaction.addEventListener("complete", () => new BroadcastChannel(OUTBOX_WRITES).postMessage(null));
   // Once all this is done.
   database.close();
