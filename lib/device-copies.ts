@@ -4,7 +4,7 @@
  */
 import { resultOf } from "./device-database";
 import { OUTBOX_DATABASE, OUTBOX_STORE, OUTBOX_WRITES, SNAPSHOT_STORE } from "./domain/outbox-place";
-import { asRecord } from "./parse";
+import { asRecord, asText } from "./parse";
 import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, SUMS_TOLD, UNSENT_PREFS } from "./prefs";
 import { renewRevokeStamp, SAVED_READS } from "./saved-reads-revoke";
 import { readStored, readStoredJson, writeStored } from "./storage";
@@ -27,21 +27,26 @@ export function openOutbox(): Promise<IDBDatabase | undefined> {
   });
 }
 
-/**
- * What was typed into a form goes with the proof that it has arrived. Without that the form would take its proposal for a
- * removed one, and offer to pay the same sum again.
- */
-async function forgetProvenForms(snapshots: IDBObjectStore, ids: string[], proofs: string[]): Promise<void> {
-  const read = async (id: string) => asRecord(await resultOf(snapshots.get(id)));
-  const arrived = new Set<unknown>();
-  for (const id of proofs) arrived.add(asRecord((await read(id)).body).clientKey);
-  for (const id of ids.filter((each) => each.startsWith("operation-draft|"))) {
-    const { clientKey } = asRecord((await read(id)).value);
-    if (clientKey !== undefined && arrived.has(clientKey)) snapshots.delete(id);
-  }
+/** The keys that something typed on this device still names: a form without a network, or a screen's draft. */
+async function namedByDrafts(snapshots: IDBObjectStore, ids: string[]): Promise<(key: string) => boolean> {
+  const texts = Object.keys(localStorage).map((name) => readStored(name) ?? "");
+  const forms = new Set<unknown>();
+  for (const id of ids.filter((each) => each.startsWith("operation-draft|")))
+    forms.add(asRecord(asRecord(await resultOf(snapshots.get(id))).value).clientKey);
+  return (key) => forms.has(key) || texts.some((text) => text.includes(key));
 }
 
-/** A proof stays as long as a write of its person waits. */
+/** Without the lists that the write stood on and has left behind. */
+function bareProof(row: Record<string, unknown>): object {
+  const { expectedCurrent: _before, ...body } = asRecord(row.body);
+  const { offlineAfter: _after, ...receipt } = asRecord(row.receipt);
+  return { ...row, body, receipt };
+}
+
+/**
+ * A proof stays as long as a write of its person waits. One that a draft waits for stays too: the draft would else take its
+ * write for a removed one, and a payout would be made twice.
+ */
 async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const database = await openOutbox();
   if (!database) return;
@@ -54,9 +59,13 @@ async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
     const author = PROOF.exec(id)?.[1];
     return !isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author));
   });
-  const proofs = gone.filter((id) => PROOF.test(id));
-  if (proofs.length) await forgetProvenForms(snapshots, ids, proofs);
-  for (const id of gone) snapshots.delete(id);
+  const isNamed = await namedByDrafts(snapshots, ids);
+  for (const id of gone) {
+    const proof = PROOF.test(id) ? asRecord(await resultOf(snapshots.get(id))) : {};
+    const key = asText(asRecord(proof.body).clientKey);
+    if (key && isNamed(key)) snapshots.put(bareProof(proof));
+    else snapshots.delete(id);
+  }
   transaction.addEventListener("complete", () => new BroadcastChannel(OUTBOX_WRITES).postMessage(null));
   // Once all this is done.
   database.close();

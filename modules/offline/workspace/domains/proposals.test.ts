@@ -727,9 +727,9 @@ test("a payout that has arrived is not offered once more after a sign-out", asyn
   await readAll([financeRead("payroll")]);
   await engine?.open();
   const anew = await openForm("Выплата сотруднику");
-  expect([statusOf(anew), anew.querySelector("input[name=amount]")]).toEqual([
-    "",
-    expect.objectContaining({ value: "" }),
+  expect([statusOf(anew), anew.querySelector("[type=submit]")?.matches(":disabled")]).toEqual([
+    "Сервер подтвердил изменение",
+    true,
   ]);
 });
 
