@@ -66,6 +66,8 @@ export interface OpenSlotsReply {
   timeZone: string;
   openSlots: OpenSlot[];
   mine: ShiftSlot[];
+  /** Own bookings and requests that a manager has deleted. */
+  calledOff?: ShiftSlot[];
 }
 
 export interface AvailabilityReply {

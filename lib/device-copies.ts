@@ -4,7 +4,7 @@
  */
 import { resultOf } from "./device-database";
 import { OUTBOX_DATABASE, OUTBOX_STORE, OUTBOX_WRITES, SNAPSHOT_STORE } from "./domain/outbox-place";
-import { asRecord } from "./parse";
+import { asRecord, asText } from "./parse";
 import { HALF_COPY, isMirrored, PREFS_KEY, PREFS_OWNER, SUMS_TOLD, UNSENT_PREFS } from "./prefs";
 import { renewRevokeStamp, SAVED_READS } from "./saved-reads-revoke";
 import { readStored, readStoredJson, writeStored } from "./storage";
@@ -27,7 +27,26 @@ export function openOutbox(): Promise<IDBDatabase | undefined> {
   });
 }
 
-/** A proof stays as long as a write of its person waits. */
+/** The keys that something typed on this device still names: a form without a network, or a screen's draft. */
+async function namedByDrafts(snapshots: IDBObjectStore, ids: string[]): Promise<(key: string) => boolean> {
+  const texts = Object.keys(localStorage).map((name) => readStored(name) ?? "");
+  const forms = new Set<unknown>();
+  for (const id of ids.filter((each) => each.startsWith("operation-draft|")))
+    forms.add(asRecord(asRecord(await resultOf(snapshots.get(id))).value).clientKey);
+  return (key) => forms.has(key) || texts.some((text) => text.includes(key));
+}
+
+/** Without the lists that the write stood on and has left behind. */
+function bareProof(row: Record<string, unknown>): object {
+  const { expectedCurrent: _before, ...body } = asRecord(row.body);
+  const { offlineAfter: _after, ...receipt } = asRecord(row.receipt);
+  return { ...row, body, receipt };
+}
+
+/**
+ * A proof stays as long as a write of its person waits. One that a draft waits for stays too: the draft would else take its
+ * write for a removed one, and a payout would be made twice.
+ */
 async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const database = await openOutbox();
   if (!database) return;
@@ -35,9 +54,17 @@ async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const snapshots = transaction.objectStore(SNAPSHOT_STORE);
   const waiting = await resultOf(transaction.objectStore(OUTBOX_STORE).getAll());
   const authors = new Set(waiting.map((entry) => asRecord(entry).actorRef));
-  for (const id of (await resultOf(snapshots.getAllKeys())).map(String)) {
+  const ids = (await resultOf(snapshots.getAllKeys())).map(String);
+  const gone = ids.filter((id) => {
     const author = PROOF.exec(id)?.[1];
-    if (!isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author))) snapshots.delete(id);
+    return !isKept(id) && (author === undefined ? isCopy(id) : !authors.has(author));
+  });
+  const isNamed = await namedByDrafts(snapshots, ids);
+  for (const id of gone) {
+    const proof = PROOF.test(id) ? asRecord(await resultOf(snapshots.get(id))) : {};
+    const key = asText(asRecord(proof.body).clientKey);
+    if (key && isNamed(key)) snapshots.put(bareProof(proof));
+    else snapshots.delete(id);
   }
   transaction.addEventListener("complete", () => new BroadcastChannel(OUTBOX_WRITES).postMessage(null));
   // Once all this is done.

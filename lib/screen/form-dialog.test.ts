@@ -234,6 +234,8 @@ test("a conflict shows the colleague's version together with the reason", async 
 test.each([
   { now: "1500", problem: "" },
   { now: "1600", problem: "Выплату изменили" },
+  // A colleague has put it back.
+  { now: "", problem: "Выплату изменили" },
 ])("one's own save that had arrived without an answer is in nobody's way, a colleague's is: $now", async (expected) => {
   let stored = "";
   const fill = () => Object.assign(document.querySelector("dialog [name=amount]") ?? {}, { value: stored });

@@ -225,7 +225,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       } finally {
         release();
         // An earlier save of one's own had arrived without an answer. The next one stands on it.
-        isOwnDoing = !isRepeat && place === "" && shared.isUnheard();
+        isOwnDoing = !isRepeat && place === "" && shared.isOwn();
         if (!isOwnDoing) tell(own, message, options.blame?.(outcome) ?? place);
       }
       return isOwnDoing && submit(true);

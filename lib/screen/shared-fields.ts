@@ -16,7 +16,7 @@ import { paint } from "../dom/paint";
 import { dottedDate } from "../domain/dates";
 import { type Field, isField } from "./form-fields";
 import type { Outcome } from "./outcome";
-import { type Change, differencesHtml, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
+import { type Change, differencesHtml, isStoredAs, judgeField, newsHtml, type Texts, theirsHtml } from "./theirs";
 
 export interface Part {
   /** The line of the colleague's value goes to its end. A hidden field may have none. */
@@ -204,8 +204,8 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     texts,
     begin,
     meet,
-    /** Whether something of this form may have arrived without an answer. */
-    isUnheard: () => sent.length > 0,
+    /** Whether the record that was met is just what has left here without an answer: nobody has changed it since. */
+    isOwn: () => sent.some((own) => Object.entries(shown).every(([name, now]) => isStoredAs(own[name] ?? "", now))),
     settle(left: Texts, outcome: Outcome["kind"]): void {
       if (outcome === "unanswered" || outcome === "queued") sent.push(left);
       if (outcome !== "accepted") return;

@@ -58,7 +58,7 @@ test("a new instant photo: mistyped sums are refused, and a failed photo does no
   expect(added[0]?.image_url).not.toBe("");
 });
 
-test("a new product changed after its reply was lost is corrected by the press after the refusal", async () => {
+test("a new product changed after its reply was lost is corrected by the next press", async () => {
   const { server, toasts, items } = await openCatalogue();
   await press("Новый товар");
   await type("Название", "Наклейка");
@@ -69,8 +69,6 @@ test("a new product changed after its reply was lost is corrected by the press a
   await press("Сохранить товар");
   await expect.poll(problem).toBeTruthy();
   await type("Рекомендованная цена, ₽", "350");
-  await press("Сохранить товар");
-  await expect.poll(problem).toContain("уже записана с другими данными");
   await press("Сохранить товар");
   await expect.poll(() => toasts.at(-1)).toBe("Товар добавлен");
   expect((await items()).slice(4)).toMatchObject([{ name: "Наклейка", recommended_price_minor: 35_000 }]);

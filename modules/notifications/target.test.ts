@@ -30,6 +30,7 @@ const NOTICES: Readonly<Record<string, readonly [entityId: string, target: Revea
   check_alert: [["", { kind: "check_alert" }]],
   office_rent: [["", { kind: "office_rent" }]],
   inventory_serial: [["", { kind: "inventory_serial" }]],
+  inventory_arrival: [["i1-7", { kind: "inventory", id: "i1-7" }]],
   problem_report: [["", { kind: "problem_report" }]],
   post: [
     ["post-pending-17", { kind: "post", id: "17" }],

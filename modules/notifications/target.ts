@@ -28,6 +28,7 @@ const KINDS: Readonly<Record<string, string>> = {
   expense_pending: "expense",
   hr: "employee",
   interview: "interview",
+  inventory_arrival: "inventory",
   lead: "lead",
   shift_finished: "shift",
   shift_started: "shift",

@@ -1,27 +1,14 @@
 import type { Html } from "../../contracts/html";
-import type { ReminderKind, ReminderRecord } from "../../contracts/reminders";
+import type { ReminderRecord } from "../../contracts/reminders";
 import { html } from "../../lib/dom/html";
 import { classes, type Marks } from "../../lib/dom/marks";
 import { rowName } from "../../lib/dom/row-name";
+import { scheduleOf } from "../../lib/domain/reminder-words";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 
-const KINDS: Readonly<Record<ReminderKind, string>> = {
-  once: "Разово",
-  daily: "Ежедневно",
-  weekly: "Еженедельно",
-  monthly: "Ежемесячно",
-  interval: "Каждые N мин",
-};
-
-const WEEKDAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"];
-
-function scheduleHtml({ kind, timeHm, weekday, monthDay, intervalMin }: ReminderRecord): Html {
-  if (kind === "interval") return html`<span>Каждые ${intervalMin} мин</span>`;
-  const name = html`<span>${KINDS[kind] ?? kind}</span>`;
-  if (kind === "once") return name;
-  if (kind === "weekly") return html`${name} · <span>${WEEKDAYS[weekday ?? 0]}</span> ${timeHm}`;
-  if (kind === "monthly") return html`${name} · <span>${monthDay}-го</span> ${timeHm}`;
-  return html`${name} · ${timeHm}`;
+function scheduleHtml(item: ReminderRecord): Html {
+  const { often, day, time } = scheduleOf(item);
+  return html`<span>${often}</span>${time && html` · ${day && html`<span>${day}</span> `}${time}`}`;
 }
 
 function nextHtml({ enabled, nextLocal }: ReminderRecord): Html | false {

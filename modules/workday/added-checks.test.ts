@@ -30,7 +30,9 @@ test.each([
     ({ fields }) => fields.employee_name === NAME,
   );
   const card = `.beta-row[data-saved-id="${shift?.id}"]`;
-  const { reload } = await mountScreen("today", "manager", { server: as(server) });
+  const { reload: read } = await mountScreen("today", "manager", { server: as(server) });
+  /** Beside another read it answers no, and the page asks again. */
+  const reload = () => expect.poll(() => read()).toBe(true);
   await type(`${card} [data-field=revenue]`, "7000");
   await expect.poll(() => shift?.fields.revenue).toBe(7000);
   at(`${card} [data-field=revenue]`)?.blur();

@@ -3,6 +3,7 @@ import type { MoveDestinationsReply, MoveReply } from "../../contracts/inventory
 import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { notify } from "../ground/notifications";
 import { newId } from "../ground/records";
 import { citiesInUse, cityByCode, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -74,6 +75,14 @@ function move(call: Call, found: InCity<Item>): MoveReply {
   const total = arrived.qty;
   const there: LoggedItem = { city: to, record: arrived, qtyHere: total - qty, detail };
   itemTrail.changed(call, there, note, () => Object.assign(there, { qtyHere: total }));
+  notify(call, {
+    kind: "inventory_arrival",
+    values: { name: record.name, origin: city.title, count: qty, author: call.account.fullName },
+    city: to,
+    route: "inventory",
+    entityId: String(arrived.id),
+    audience: isManagement,
+  });
   return { ok: true, moved: qty };
 }
 

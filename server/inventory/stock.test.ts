@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { InventoryItem, StockItemReply, StockReply } from "../../contracts/inventory";
+import type { NotificationsReply } from "../../contracts/notifications";
 import type { RosterEmployee } from "../../contracts/team";
 import { auditLog } from "../ground/audit";
 import { startInProcess } from "../in-process";
@@ -149,6 +150,11 @@ test("a move is made once in both cities and keeps the sum; a camera keeps its n
     [HOME, 1, 0],
     ["primorsk", 0, 1],
   ]);
+  const told = async (login: string) =>
+    (await server.api(login).get<NotificationsReply>("/api/notifications")).body.items.filter(
+      ({ kind }) => kind === "inventory_arrival",
+    ).length;
+  expect([await told("manager"), await told("regional")]).toEqual([0, 2]);
 });
 
 test("a closed city refuses all but repairs; only an approver closes it, and observers change nothing", async () => {

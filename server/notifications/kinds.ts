@@ -279,6 +279,16 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
+    kind: "inventory_arrival",
+    label: "Техника из других городов",
+    templates: [
+      text("inventory_arrival", "Передана в город", (v) => ({
+        title: `Передана техника: ${v.name}`,
+        body: `${v.origin} → ${v.city} · ${v.count} шт · ${v.author}`,
+      })),
+    ],
+  },
+  {
     kind: "hiring_sms_problem",
     label: "Сбои SMS кандидатам",
     isPushed: true,

@@ -13,6 +13,7 @@ export const SAMPLES = {
   name: "Анна Смирнова",
   new: "SN-2048",
   old: "SN-1024",
+  origin: "Приморск",
   percent: "12",
   phone: "+7 900 555-01-02",
   place: "summary",

@@ -22,6 +22,7 @@ const PLACEHOLDERS: Readonly<Record<Placeholder, readonly [label: string, hint?:
   name: ["Имя"],
   new: ["Новый серийник"],
   old: ["Прежний серийник"],
+  origin: ["Откуда", "Город, из которого передали"],
   percent: ["Процент", "На сколько процентов день ниже плана"],
   phone: ["Телефон"],
   place: ["Экран"],

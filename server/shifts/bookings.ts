@@ -5,11 +5,13 @@ import { conflict } from "../ground/conflict";
 import { newId } from "../ground/records";
 import type { Author, City, Employee } from "../ground/world";
 import { holdsPlace, isAhead } from "./places";
-import { bookedEmployee, everySlot, knownSlots, type Slot, slotsOn, slotTrail, weekOf } from "./records";
+import { bookedEmployee, calledOffIn, everySlot, knownSlots, type Slot, slotsOn, slotTrail, weekOf } from "./records";
 
 export type SlotFields = Omit<Slot, "id" | "revision">;
 
 export const SLOT_CONFLICT = "SHIFT_SLOT_CONFLICT";
+/** The one removal that is its person's own. */
+export const WITHDRAWAL = "shift_slot.withdraw";
 
 /** Namesakes with cards of their own are two people. */
 function isSamePerson(one: SlotFields, other: SlotFields): boolean {
@@ -59,6 +61,9 @@ export function removeSlots(author: Author, city: City, slots: readonly Slot[], 
   for (const slot of slots) {
     const day = slotsOn(city, slot.date);
     day.splice(day.indexOf(slot), 1);
+    const employeeId = bookedEmployee(city, slot);
+    if (employeeId && action !== WITHDRAWAL && holdsPlace(slot) && isAhead(city, slot.date, slot.time))
+      calledOffIn(city).set(`${employeeId} ${slot.date} ${slot.time}`, slot);
     touchWeek(city, slot);
     slotTrail.removed(author, { city, slot }, { action });
   }

@@ -34,6 +34,8 @@ export interface Week {
 }
 
 const daysOf = cityRecords(() => new Map<string, Slot[]>());
+/** By person and time, what somebody else took off the board while it was ahead: whoever was to come has to learn of it. */
+export const calledOffIn = cityRecords(() => new Map<string, Slot>());
 const weeksOf = cityRecords(() => new Map<string, Week>());
 export const templatesOf = cityRecords((city): Template[] => seedTemplates(city));
 

@@ -10,9 +10,9 @@ import { scopedReceipt } from "../ground/offline/receipts";
 import { isPhotographer } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet, mayOpenCabinet } from "../portal/photographer";
-import { addSlot, removeSlots, type SlotFields, twinOf } from "./bookings";
+import { addSlot, removeSlots, type SlotFields, twinOf, WITHDRAWAL } from "./bookings";
 import { holdsPlace, openCellsOn } from "./places";
-import { bookedEmployee, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek } from "./records";
+import { bookedEmployee, calledOffIn, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek } from "./records";
 
 const conflictCode = "SHIFT_REQUEST_CONFLICT";
 
@@ -35,6 +35,14 @@ function ownSlots({ city, employee }: Cabinet, monday: string): ShiftSlot[] {
     .map(slotRow);
 }
 
+/** Without those at whose time the person is booked again. */
+function calledOffSlots({ city, employee }: Cabinet, monday: string): ShiftSlot[] {
+  const dates = datesOfWeek(monday);
+  return [...calledOffIn(city).values()]
+    .filter((slot) => dates.includes(slot.date) && bookedEmployee(city, slot) === employee.id && !twinOf(city, slot))
+    .map(slotRow);
+}
+
 function openSlotsReply({ input }: Call, cabinet: Cabinet): OpenSlotsReply {
   const { city, employee } = cabinet;
   const monday = readWeek(input.week);
@@ -50,6 +58,7 @@ function openSlotsReply({ input }: Call, cabinet: Cabinet): OpenSlotsReply {
       .filter(({ slotDate, slotTime }) => !twinOf(city, requestOf(cabinet, slotDate, slotTime)))
       .map(({ slotDate, slotTime }) => ({ slotDate, slotTime })),
     mine: ownSlots(cabinet, monday),
+    calledOff: calledOffSlots(cabinet, monday),
   };
 }
 
@@ -83,7 +92,7 @@ const withdrawal = {
   who: ownWrite.who,
   find: findOwnRequest,
   apply(call: Call, { city, slot }: Cabinet & { slot: Slot }) {
-    removeSlots(call, city, [slot], "shift_slot.withdraw");
+    removeSlots(call, city, [slot], WITHDRAWAL);
     return { ok: true, deleted: true, slot: slotRow(slot) } as const;
   },
 };

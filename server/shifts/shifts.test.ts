@@ -53,6 +53,24 @@ test("a booking links by name, keeps what a save leaves out, and never stands tw
   expect((await own()).mine.map(({ id }) => id)).not.toContain(slot.id);
 });
 
+test("a photographer learns of a booking that a manager has deleted, until they are booked at that time again", async () => {
+  const { anna, manager, book, own, week } = setUp();
+  const remove = (id?: string) => manager.post("/api/shift-slots/bulk-delete", { city, ids: [id] });
+  const times = async () => (await own()).calledOff?.map(({ slot_date, slot_time }) => `${slot_date} ${slot_time}`);
+  await anna.post("/api/my/enroll", CELL);
+  const request = async () =>
+    (await week()).slots.find(({ status, name }) => status === "requested" && name === ANNA)?.id;
+  await anna.send("DELETE", `/api/my/enroll/${await request()}`);
+  expect(await times()).toEqual([]);
+  await anna.post("/api/my/enroll", CELL);
+  await remove(await request());
+  expect(await times()).toEqual([`${CELL.slotDate} ${CELL.slotTime}`]);
+  const { slot } = (await book()).body;
+  expect(await times()).toEqual([]);
+  await remove(slot.id);
+  expect(await times()).toEqual([`${CELL.slotDate} ${CELL.slotTime}`]);
+});
+
 test("a request of earlier today still counts among those of other weeks", async () => {
   const { server, book, week } = setUp();
   const { slot } = (await book({ slot_date: TEST_DATE, slot_time: "11:30" })).body;

@@ -167,3 +167,18 @@ test("a message that is read while a list is scrolled moves once, and not from g
   }
   expect(places.size).toBe(2);
 });
+
+test("a tap that was on its way when a message came presses what it was meant for; a later one only puts the message away", async () => {
+  document.body.innerHTML = `${MESSAGE}<button style="position: fixed; inset: 0; width: 100vw">Подтвердить</button>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  const pressed = vi.fn();
+  document.querySelector("button")?.addEventListener("click", pressed);
+  for (const waitMs of [0, 600]) {
+    showToast("Сохранено", "warn");
+    await new Promise((resolve) => setTimeout(resolve, waitMs));
+    const { x: clientX, y: clientY } = toast.getBoundingClientRect();
+    toast.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX: clientX + 5, clientY: clientY + 5 }));
+    expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 1]);
+  }
+});

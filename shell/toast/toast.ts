@@ -1,5 +1,7 @@
 import type { ToastKind } from "../../contracts/globals/shell";
+import { wasTooSoon } from "../../lib/dom/not-taken";
 import { say } from "../../lib/dom/say";
+import { hasJustMoved } from "../../lib/dom/still-rows";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
 import { handsRestFor } from "../live/live-refresh";
 import { elements, state } from "../state";
@@ -29,6 +31,7 @@ let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
 const waitingCheers: string[] = [];
 let lastMessage = "";
+let shownAt = Number.NEGATIVE_INFINITY;
 
 /** Another screen has other controls, and so has a list that was scrolled or painted anew; a key may lead under it. */
 function makeWay(): void {
@@ -70,7 +73,16 @@ export function withdrawToast(message: string): void {
   if (message === lastMessage) hideToast();
 }
 
+/** A finger that was on its way when the message came presses what it was meant for. */
+function takeTap({ clientX, clientY }: MouseEvent): void {
+  const [, under] = document.elementsFromPoint(clientX, clientY);
+  const control = wasTooSoon(shownAt) ? under?.closest<HTMLElement>("a, button, summary") : undefined;
+  hideToast();
+  if (control && !hasJustMoved(control)) control.click();
+}
+
 function show(toast: HTMLElement): void {
+  shownAt = performance.now();
   toast.togglePopover?.(true);
   requestAnimationFrame(() => placeToast(toast));
   changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["hidden", "open"] });
@@ -123,7 +135,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.
   if (kind === "news") show(toast);
   else bringToFront(toast);
-  toast.addEventListener("click", hideToast);
+  toast.addEventListener("click", takeTap);
   if (kind === "success" && !onHome) safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
   clearTimeout(hideTimer);

@@ -574,6 +574,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     mount: (server) => mountCabinet("photos", "photographer", { server }),
   },
   {
+    reads: "/api/my/open-slots",
+    screen: "slots",
+    login: "photographer",
+    look: ".my-entry",
+    mount: (server) => mountCabinet("slots", "photographer", { server }),
+  },
+  {
     reads: "/api/audit",
     screen: "history",
     login: "owner",

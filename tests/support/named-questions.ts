@@ -2,6 +2,7 @@
 // sees no row behind it. Every module test looks for that, whatever it presses. A record is known by its neighbours, which have the
 // same button.
 import { topDialog } from "../../lib/dom/modal-dialog";
+import { DISCARD_QUESTION } from "../../lib/screen/modal";
 
 const CONTROLS = "button, select, input, a[href], summary";
 
@@ -12,7 +13,9 @@ const unnamed = new Set<string>();
 const wordsIn = (text = "") => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
 
 function wordsOf(record: Element): string[] {
-  const texts = [...record.querySelectorAll<HTMLInputElement>("input, textarea")].map(({ value }) => value);
+  const fields = [...record.querySelectorAll<HTMLInputElement>("input, textarea")];
+  // A name that is being retyped is still the record's.
+  const texts = fields.flatMap(({ value, defaultValue }) => [value, defaultValue]);
   const nodes = document.createNodeIterator(record, NodeFilter.SHOW_TEXT);
   for (let node = nodes.nextNode(); node; node = nodes.nextNode()) texts.push(node.textContent ?? "");
   return wordsIn(texts.join(" "));
@@ -51,6 +54,8 @@ function heardOf(dialog: Element): string {
 export function named<About extends unknown[], Answer>(ask: (...about: About) => Answer): (...about: About) => Answer {
   return (...words) => {
     const answer = ask(...words);
+    // It is about what stands typed in a form, whatever was pressed.
+    if (words[0] === DISCARD_QUESTION) return answer;
     const dialog = topDialog();
     const heard = dialog ? heardOf(dialog) : "";
     if (about.size && !wordsIn(heard).some((word) => about.has(word)))

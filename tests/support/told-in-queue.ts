@@ -9,7 +9,9 @@ import { amountOf, detailsOf, titleOf } from "../../modules/offline/queue/descri
 
 const OUTBOX = "outbox";
 
-const typed = new Map<string, boolean>();
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+const typed = new Map<string, Field>();
 const missing = new Set<string>();
 
 const bare = (text: string) => text.toLowerCase().replace(/[\s\u00a0\u202f@.,₽]/g, "");
@@ -18,8 +20,11 @@ function heardOf(event: Event): void {
   const field = event.target;
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   if (["checkbox", "radio", "file"].includes(field.type)) return;
-  if (field.value.trim().length > 1) typed.set(field.value.trim(), field.type === "password");
+  if (field.value.trim().length > 1) typed.set(field.value.trim(), field);
 }
+
+/** It belongs to a choice that was not made. */
+const isUnasked = (field: Field) => Boolean(field.form?.checkVisibility()) && !field.checkVisibility();
 
 /** Every text and number in it, whatever it is called. */
 function valuesIn(value: unknown): string[] {
@@ -50,8 +55,9 @@ function look(entry: OutboxEntry): void {
   const before = new Set(valuesIn(expectedCurrent));
   const values = new Set(valuesIn(own).filter((value) => !before.has(value)));
   const card = [titleOf(entry), amountOf(entry, String), detailsOf(entry)].join(" · ");
-  for (const [text, isSecret] of typed) {
-    if (!values.has(text)) continue;
+  for (const [text, field] of typed) {
+    const isSecret = field.type === "password";
+    if (!values.has(text) || (!isSecret && isUnasked(field))) continue;
     const shown = isIsoDate(text) ? text.split("-").reverse().join(".") : text;
     const isTold = bare(card).includes(bare(shown));
     if (isTold === isSecret)

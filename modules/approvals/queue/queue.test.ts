@@ -5,6 +5,7 @@ import { globals } from "../../../lib/globals";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { expensesOf } from "../../../server/expenses/records";
 import { cityByCode } from "../../../server/ground/rights";
+import { seededFile } from "../../../server/seed/files";
 import { expense } from "../../../server/summary/summary.fixture";
 import { DECISION, find, findAll, mountQueue, press, QUEUE_READ, shownIds, textOf } from "../approvals.fixture";
 import { fetchPdfCopy } from "../pdf-copy";
@@ -236,6 +237,23 @@ test.each([
       expect([part, top >= 0, bottom <= innerHeight]).toEqual([part, true, true]);
     }
   }
+});
+
+test("whoever jumps to a long queue's end finds the last buttons there, on a phone", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(390, 844);
+  const { server } = await mountQueue();
+  for (let index = 0; index < 12; index++) {
+    const files = [seededFile("pdf", index, "Чек", "2026-07-15")];
+    const late = expense("2026-07-15", 100 + index, { id: `late-${index}`, approval: "pending", files });
+    expensesOf(cityByCode(server.world, "severogorsk")).push(late);
+  }
+  find("[data-apvb-refresh]").click();
+  await expect.poll(() => findAll(".apvb-card").length).toBe(16);
+  scrollTo(0, document.documentElement.scrollHeight);
+  await sleep(300);
+  const { top, bottom } = (findAll(".approvals-actions").at(-1) as HTMLElement).getBoundingClientRect();
+  expect([top > 0, bottom <= innerHeight]).toEqual([true, true]);
 });
 
 test("an observer sees the queue and has neither buttons nor keys", async () => {

@@ -1,4 +1,4 @@
-import type { OutboxEntry } from "../../../contracts/outbox";
+import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
 import type { Answer } from "../../../lib/net/api";
@@ -27,6 +27,8 @@ export type Outcome = "sent" | "skipped" | "deferred" | "failed" | "stopped";
 export interface Pass {
   fence: Fence;
   isSenderVerified: boolean;
+  /** The device had no room for what became of an entry, so that one is sent again. */
+  hasUnnoted: boolean;
 }
 
 /** Notes of one day arrive in the order they were written, so a failed one holds the later ones back. */
@@ -53,14 +55,30 @@ async function fixContent(entry: OutboxEntry): Promise<boolean> {
   return changeQueued(entry, (stored) => Object.assign(stored, { hasLeft: true })).catch(() => true);
 }
 
-async function defer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
-  await deferRetry(entry, errorMessage(error, "Нет связи"));
+/** On a full phone nothing can be noted, and an evening's checks must get out all the same. */
+async function delay(entry: OutboxEntry, pass: Pass, message: string, retryAfterMs?: number): Promise<void> {
+  await deferRetry(entry, message, retryAfterMs).catch((error) => {
+    console.warn("[offline] the device has not noted a write's next try", error);
+    pass.hasUnnoted = true;
+  });
+}
+
+async function defer(entry: OutboxEntry, pass: Pass, error: unknown): Promise<Outcome> {
+  await delay(entry, pass, errorMessage(error, "Нет связи"));
   return "deferred";
 }
 
-async function failOrDefer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
-  if (!needsManualReview(error)) return defer(entry, error);
-  return (await failEntry(entry, error.message, { message: error.message })) ? "failed" : "skipped";
+async function fail(entry: OutboxEntry, pass: Pass, message: string, conflict?: OutboxConflict): Promise<Outcome> {
+  try {
+    return (await failEntry(entry, message, conflict)) ? "failed" : "skipped";
+  } catch (error) {
+    return defer(entry, pass, error);
+  }
+}
+
+async function failOrDefer(entry: OutboxEntry, pass: Pass, error: unknown): Promise<Outcome> {
+  if (!needsManualReview(error)) return defer(entry, pass, error);
+  return fail(entry, pass, error.message, { message: error.message });
 }
 
 async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
@@ -70,37 +88,33 @@ async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
   warnOnFailure("[offline] a confirmed section was not read again", () => hooks.confirmed?.(entry, reply));
 }
 
-async function accept(entry: OutboxEntry, receipt: Reply): Promise<Outcome> {
-  if (isScopedWrite(entry)) {
-    try {
-      await confirm(entry, receipt);
-    } catch (error) {
-      return failOrDefer(entry, error);
-    }
-  } else {
-    await deleteQueued(entry.id);
+async function accept(entry: OutboxEntry, pass: Pass, receipt: Reply): Promise<Outcome> {
+  try {
+    await (isScopedWrite(entry) ? confirm(entry, receipt) : deleteQueued(entry.id));
+  } catch (error) {
+    return failOrDefer(entry, pass, error);
   }
   const { actorRef, path, body } = entry;
   notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
   return "sent";
 }
 
-async function takeAnswer(entry: OutboxEntry, answer: Answer): Promise<Outcome> {
+async function takeAnswer(entry: OutboxEntry, pass: Pass, answer: Answer): Promise<Outcome> {
   const verdict = judgeReply(entry, answer);
   switch (verdict.is) {
     case "accepted":
-      return accept(entry, answer.reply);
+      return accept(entry, pass, answer.reply);
     case "unproven":
-      await deferRetry(entry, verdict.message);
+      await delay(entry, pass, verdict.message);
       return "deferred";
     case "unavailable":
-      await deferRetry(entry, verdict.message, verdict.retryAfterMs);
+      await delay(entry, pass, verdict.message, verdict.retryAfterMs);
       return "stopped";
     case "refused": {
       const reason = presentHooks(entry.meta.kind).refusalOf?.(answer.reply);
-      const isFailed = await failEntry(entry, reason || verdict.message, verdict.conflict);
+      const outcome = await fail(entry, pass, reason || verdict.message, verdict.conflict);
       if (answer.response.status === 403) learnNewGrant();
-      return isFailed ? "failed" : "skipped";
+      return outcome;
     }
   }
 }
@@ -110,7 +124,7 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
   try {
     if (!(await verify(entry, pass))) return "skipped";
   } catch (error) {
-    return isScopedWrite(entry) ? defer(entry, error) : failOrDefer(entry, error);
+    return (isScopedWrite(entry) ? defer : failOrDefer)(entry, pass, error);
   }
   const isStillOurs = () =>
     pass.fence.holds() && maySendNow(entry) && (!isOwnWrite(entry) || isOwnWriteOfAccount(entry));
@@ -119,11 +133,11 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
   try {
     answer = await sendEntry(entry, isStillOurs);
   } catch (error) {
-    const outcome = await failOrDefer(entry, error);
+    const outcome = await failOrDefer(entry, pass, error);
     return outcome === "deferred" ? "stopped" : outcome;
   }
   // The session guard halts the page. Where it did not, the write has only met the person's own change of password.
   const isSignedOut = answer.response.status === 401 && host().getState().bootHalted;
   if (isSignedOut) (isScopedWrite(entry) ? distrustIdentity : pauseAccess)();
-  return isStillOurs() ? takeAnswer(entry, answer) : "stopped";
+  return isStillOurs() ? takeAnswer(entry, pass, answer) : "stopped";
 }

@@ -1,5 +1,15 @@
 import { expect, test, vi } from "vitest";
-import { keysOf, type Meddler, openDevice, queueCommand, queueComment, queueNote, refusal } from "./device.fixture";
+import {
+  CHECK,
+  keysOf,
+  type Meddler,
+  openDevice,
+  PHOTOGRAPHER,
+  queueCommand,
+  queueComment,
+  queueNote,
+  refusal,
+} from "./device.fixture";
 import { pwa } from "./index";
 import { storageError } from "./storage-status";
 
@@ -133,6 +143,19 @@ test("a full device says so until a write succeeds again, and keeps what it has"
   isFull = false;
   await device.wait(300_000);
   expect([await pwa.queuedEntries(), pwa.storageStatus().writeError]).toEqual([[], null]);
+});
+
+test("a full phone sends all that it holds, although it can note no end of it", async () => {
+  const device = await openDevice(PHOTOGRAPHER);
+  const keys = ["check-0001", "check-0002", "check-0003"];
+  for (const client_key of keys) await pwa.queueWrite("/api/my/check", { ...CHECK, client_key }, { kind: "check" });
+  let isFull = true;
+  FAILURES["write meets a full device"]?.(device, () => isFull);
+  await device.flush();
+  expect([device.far.applied, keysOf(await pwa.queuedEntries())]).toEqual([keys, keys]);
+  isFull = false;
+  await device.wait(300_000);
+  expect([device.far.applied, await pwa.queuedEntries()]).toEqual([keys, []]);
 });
 
 test("a put that succeeded is not saved when its transaction aborts, and a closed connection is opened again", async () => {

@@ -48,14 +48,19 @@ function scheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): 
   );
 }
 
+/** A full device refuses the note. This pass goes by the time all the same. */
+async function setDue(entry: OutboxEntry, nextRetryAt: number): Promise<void> {
+  entry.nextRetryAt = nextRetryAt;
+  await changeWaiting(entry, () => ({ nextRetryAt })).catch(() => undefined);
+}
+
 /** What only waited for this write need not sit out its delay. */
 async function wakeFollowers(delivered: OutboxEntry, entries: OutboxEntry[]): Promise<void> {
   const key = asText(delivered.body.clientKey);
   for (const entry of entries) {
     if (entry.status !== "pending" || !entry.nextRetryAt) continue;
     if (entry.meta.predecessorClientKey !== key && !awaitedKeys(entry).includes(key)) continue;
-    entry.nextRetryAt = 0;
-    await changeWaiting(entry, () => ({ nextRetryAt: 0 }));
+    await setDue(entry, 0);
   }
 }
 
@@ -73,9 +78,7 @@ async function leaveToOtherTabs(entries: OutboxEntry[]): Promise<void> {
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   const names = new Set(held.map(({ name }) => name));
   for (const entry of entries) {
-    if (!isDue(entry) || !names.has(lockOfScreen(entry.id))) continue;
-    entry.nextRetryAt = Date.now() + OTHER_TABS_WAIT_MS;
-    await changeWaiting(entry, () => ({ nextRetryAt: entry.nextRetryAt }));
+    if (isDue(entry) && names.has(lockOfScreen(entry.id))) await setDue(entry, Date.now() + OTHER_TABS_WAIT_MS);
   }
 }
 
@@ -148,6 +151,7 @@ async function runPass(pass: Pass): Promise<PassRecord> {
     record.entries = await queuedEntries();
     await sendDue(pass, record);
     record.entries = await queuedEntries();
+    record.isBroken = pass.hasUnnoted;
   } catch (error) {
     console.warn("[offline] the outbox pass broke off", error);
     record.isBroken = true;
@@ -212,7 +216,7 @@ export async function flushQueue(): Promise<void> {
   if (OFFLINE.syncing || isHeld() || !navigator.onLine || !fence.holds()) return;
   OFFLINE.syncing = true;
   cancelRetryTimer();
-  const pass = { fence, isSenderVerified: false };
+  const pass = { fence, isSenderVerified: false, hasUnnoted: false };
   const record = await runPass(pass);
   OFFLINE.syncing = false;
   planNextPass(record);

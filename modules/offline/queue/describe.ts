@@ -1,6 +1,7 @@
 // What a write on the device is, in a person's words. Only named fields are ever shown: a body may hold secrets.
 import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
+import { type Schedule, scheduleOf } from "../../../lib/domain/reminder-words";
 import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
 import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
@@ -122,10 +123,18 @@ function hiringCommandDetails(row: QueueRow): string {
 const countOf = ({ qty, qtyActual = qty }: Record<string, unknown>) =>
   (typeof qtyActual === "number" || typeof qtyActual === "string") && qtyActual !== "" && `${qtyActual} шт.`;
 
+/** One that is switched or deleted names only itself. */
+function reminderDetails({ text, onceLocal, count, expectedCurrent, ...schedule }: WriteBody): string {
+  if (!text) return asText(asRecord(expectedCurrent).text);
+  const { often, day, time } = scheduleOf(schedule as unknown as Schedule);
+  const [date = "", hour] = asText(onceLocal).split(" ");
+  const once = schedule.kind === "once" && [dottedDate(date), hour];
+  return joined([often, day, time, ...(once || []), count && `Повторов: ${count}`]);
+}
+
 function saidOf(row: QueueRow): string {
   const { body } = row;
   const kind = kindOf(row);
-  if (familyOf(kind) === "personal") return body.text ? "" : asText(asRecord(body.expectedCurrent).text);
   if (kind === "addon-sale") return isEntry(row) ? asText(row.meta.goods) : "";
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
   if (kind === "hiring-create") {
@@ -165,6 +174,8 @@ function subjectsOf({ body }: QueueRow): string[] {
 
 /** The best words there are, and then whatever they leave out of what was typed. */
 export function detailsOf(row: QueueRow): string {
+  // Its body also has the fields of the kinds that were not chosen.
+  if (familyOf(kindOf(row)) === "personal") return reminderDetails(row.body);
   const { cities } = host().getState();
   const said = saidOf(row);
   const heard = bare(titleOf(row) + said);

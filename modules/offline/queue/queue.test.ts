@@ -140,6 +140,14 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
     /Допродажа.*Магнит × 2.*600\s₽/,
   ],
   [
+    "how often it will remind, and not what the other kinds had in their fields",
+    "reminder-create",
+    "/api/reminders",
+    { text: "Аренда", kind: "monthly", timeHm: "10:30", weekday: 4, monthDay: 15, intervalMin: 3000, count: 12 },
+    {},
+    /Аренда\s*Ежемесячно · 15-го · 10:30 · Повторов: 12/,
+  ],
+  [
     "a shift's takings and not its plan",
     "operation-command",
     "/api/work-day/shift",

@@ -20,9 +20,13 @@ export interface OwnWeek {
   takesQueued: boolean;
   open: OpenSlot[];
   mine: ShiftSlot[];
+  /** Deleted by a manager: without a word, the person would come. */
+  calledOff: ShiftSlot[];
 }
 
 export const WEEK_FAILURE = "Не удалось загрузить слоты";
+
+const momentOf = ({ slot_date, slot_time }: ShiftSlot) => slot_date + slot_time;
 
 export function parseOwnWeek(reply: Reply): OwnWeek {
   const open = asRecords(reply.openSlots).map((slot) => ({
@@ -34,9 +38,8 @@ export function parseOwnWeek(reply: Reply): OwnWeek {
     employeeId: asText(reply.employeeId),
     takesQueued: reply.offlineWriteProtocol === 1,
     open: open.sort((one, other) => (one.slotDate + one.slotTime).localeCompare(other.slotDate + other.slotTime)),
-    mine: parseSlots(reply.mine, WEEK_FAILURE).sort((one, other) =>
-      (one.slot_date + one.slot_time).localeCompare(other.slot_date + other.slot_time),
-    ),
+    mine: parseSlots(reply.mine, WEEK_FAILURE),
+    calledOff: parseSlots(reply.calledOff ?? [], WEEK_FAILURE),
   };
 }
 
@@ -49,19 +52,24 @@ export function weekStepperHtml(monday: string, name: string): Html {
   });
 }
 
-function entryHtml({ id, slot_date, slot_time, status }: ShiftSlot): Html {
-  const standing = isUnanswered(status)
-    ? [
-        chipHtml("на подтверждении", "warn"),
-        buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } }),
-      ]
-    : chipHtml("подтверждено", "good");
+function standingHtml({ id, status }: ShiftSlot) {
+  if (!isUnanswered(status)) return chipHtml("подтверждено", "good");
+  return [
+    chipHtml("на подтверждении", "warn"),
+    buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } }),
+  ];
+}
+
+function entryHtml(slot: ShiftSlot, isCalledOff: boolean): Html {
+  const { id, slot_date, slot_time } = slot;
+  const standing = isCalledOff ? chipHtml("отменено управляющим", "bad") : standingHtml(slot);
   return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
 }
 
-export function mineHtml({ mine }: OwnWeek): Html {
-  if (!mine.length) return html`<p class="portal-caption">Записи на эту неделю пока нет.</p>`;
-  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list">${mine.map(entryHtml)}</div>`;
+export function mineHtml({ mine, calledOff }: OwnWeek): Html {
+  const entries = [...mine, ...calledOff].sort((one, other) => momentOf(one).localeCompare(momentOf(other)));
+  if (!entries.length) return html`<p class="portal-caption">Записи на эту неделю пока нет.</p>`;
+  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list">${entries.map((slot) => entryHtml(slot, calledOff.includes(slot)))}</div>`;
 }
 
 export function openSlotsHtml({ open }: OwnWeek): Html {

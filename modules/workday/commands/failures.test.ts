@@ -2,6 +2,8 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
+import { forgetCopies } from "../../../lib/device-copies";
+import { keepUnsentOnly } from "../../../lib/domain/workday-drafts";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
@@ -243,6 +245,30 @@ test("what is typed while an earlier sum is on its way follows it, when the netw
   await outbox().flushQueue();
   const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
   await expect.poll(async () => [takings(), (await outbox().queueRecords()).length]).toEqual([90_000, 0]);
+});
+
+test("takings that have arrived are no conflict with a later check, also after a sign-out", async () => {
+  const { open, setOnline, reload, server } = await mountScreen("today", "manager");
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const rowOf = () => state.rows.find(({ employee }) => employee === DANIYAR);
+  const takings = () => day.shifts.find(({ fields }) => fields.employee_name === DANIYAR)?.fields.revenue;
+  await expect.poll(() => engine.offlineDayReady()).toBe(true);
+  setOnline(false);
+  engine.setRowTakings(rowOf()?.id ?? "", 80_000);
+  await engine.flushWorkdayPending();
+  await open("tasks");
+  setOnline(true);
+  await outbox().flushQueue();
+  await expect.poll(async () => [takings(), await outbox().queueRecords()]).toEqual([80_000, []]);
+  server.switches.deliverCheck({ employee: DANIYAR, amount: 1500 });
+
+  await forgetCopies();
+  keepUnsentOnly(localStorage);
+  await reload();
+  await open("today");
+  await expect
+    .poll(() => [rowOf()?.revenue, rowOf()?._unsynced, rowOf()?._serverConflict])
+    .toEqual(["81500", undefined, undefined]);
 });
 
 test("a plan that the day plan overtakes holds back neither the takings behind it nor the next ones", async () => {

@@ -29,8 +29,8 @@ interface Opened {
   dayId?: ServerId;
   /** What the server held when the fields were filled. */
   report: Report;
-  /** The text that this form has sent: if it had arrived without an answer, it is no colleague's. */
-  sent?: string;
+  /** The texts that this form has sent: one that had arrived without an answer is no colleague's. */
+  sent: string[];
 }
 
 function parseReport(value: unknown): Report {
@@ -79,7 +79,7 @@ const readStored = async (opened: Opened): Promise<Reply> =>
 /** Two people tell of different troubles: a colleague's text stays above one's own. */
 function keepBothTexts({ report: { issues: seen }, sent }: Opened, theirs: string): void {
   const own = elements.shiftReportIssues.value.trim();
-  if (theirs && ![seen, sent].includes(theirs) && ![seen, theirs].includes(own))
+  if (theirs && ![seen, ...sent].includes(theirs) && ![seen, theirs].includes(own))
     elements.shiftReportIssues.value = `${theirs}\n${own}`.trim();
 }
 
@@ -96,7 +96,7 @@ export function wireShiftReport(): void {
     async send(report, opened) {
       if (!canWriteWorkday()) return undefined;
       const business_day_id = await dayOf(opened);
-      opened.sent = report.issues;
+      opened.sent.push(report.issues);
       return save.send({ path: REPORT, body: { business_day_id, ...report, before: opened.report } });
     },
     present({ reply }, opened) {
@@ -120,7 +120,7 @@ export function wireShiftReport(): void {
 
   elements.shiftReportForm.addEventListener("input", updateShiftReportCashView);
   elements.shiftReportButton.addEventListener("click", () => {
-    const opened = { scope: workdayScope(host.city.code(), state.date), report: parseReport({}) };
+    const opened = { scope: workdayScope(host.city.code(), state.date), report: parseReport({}), sent: [] };
     elements.shiftReportSubmit.hidden = !canWriteWorkday();
     paintText(elements.shiftReportDate, `Отчёт · ${globals.formatDayShort(state.date)}`);
     dialog.open(opened);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Reply } from "../../../../contracts/reply";
+import { forgetCopies } from "../../../../lib/device-copies";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { settleCity } from "../../../../server/cities/archive.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../../server/in-process";
@@ -708,6 +709,28 @@ test("a payout that two tabs show is paid once, though it is sent from both", as
   setOnline(true);
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   expect(await payouts("Одна")(server)).toHaveLength(1);
+});
+
+test("a payout that has arrived is not offered once more after a sign-out", async () => {
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server: startInProcess() });
+  const engine = globalThis.TarkelOfflineOperations;
+  await readAll([financeRead("payroll")]);
+  setOnline(false);
+  await engine?.open();
+  const block = await openForm("Выплата сотруднику");
+  await fillIn(block, { Сотрудник: VERA, "Месяц выплаты": MONTH, "Сумма выплаты": "1000" });
+  await submit(block);
+  setOnline(true);
+  await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
+
+  await forgetCopies();
+  await readAll([financeRead("payroll")]);
+  await engine?.open();
+  const anew = await openForm("Выплата сотруднику");
+  expect([statusOf(anew), anew.querySelector("[type=submit]")?.matches(":disabled")]).toEqual([
+    "Сервер подтвердил изменение",
+    true,
+  ]);
 });
 
 /** Which kinds of finance forms somebody is offered, and whether any can be sent. */
