@@ -55,6 +55,8 @@ export interface MoneyClaims {
 export interface RowEditMarks {
   /** The typed name, present until it is resolved against the directory; no save starts meanwhile. */
   _identityEditPending?: string;
+  /** The other shifts on screen when a new row got its name: the person may have one there and mean a second. */
+  _beside?: string[];
   /** Whose shift it was when somebody began to type another name. */
   _personBefore?: ShiftPerson;
   /** What stands in the name's field although it names nobody: the shift stays whose it was. */

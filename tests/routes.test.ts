@@ -89,6 +89,42 @@ test("Back closes the tiles' editor that was left open", async ({ app }) => {
   await expect(page.locator("#sbStripPop, #sbStrip .is-editing").filter({ visible: true })).toHaveCount(0);
 });
 
+test("a tapped notification of another city or screen asks before it takes a half-typed payout away", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "payroll" });
+  const [form, amount] = [page.locator("#payoutDialog"), page.locator("#payoutDialog [name=amount]")];
+  const question = page.locator("#confirmDialog");
+  const place = () => page.evaluate(() => [Reflect.get(window, "state").summaryCity, location.hash]);
+  let stands = await place();
+  for (const [linkRoute, city] of [
+    ["payroll", "primorsk"],
+    ["team", "primorsk"],
+  ] as const) {
+    const notification = { id: "", kind: "", title: "", body: "", createdAt: "", linkRoute, city };
+    const tap = () => page.evaluate((each) => void Reflect.get(window, "followNotification")(each), notification);
+    await page.locator("[data-payout-emp]").first().click();
+    await amount.fill("555");
+    await tap();
+    await question.getByRole("button", { name: "Отмена" }).click();
+    await expect(amount).toHaveValue("555");
+    expect(await place()).toEqual(stands);
+    await tap();
+    await question.getByRole("button", { name: "Да" }).click();
+    await expect(form).toBeHidden();
+    await expect.poll(place).toEqual([city, `#${linkRoute}`]);
+    stands = await place();
+  }
+});
+
+test("on a page that has stood open overnight a button leads to the new day's shifts", async ({ app }) => {
+  const page = await app.open("manager", { route: "team" });
+  await page.locator("[data-tmb-today]").first().waitFor({ state: "attached" });
+  await app.setClock("2026-07-17T09:00:00+03:00");
+  await page.locator("[data-tmb-today]").first().dispatchEvent("click");
+  await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
+});
+
 test("Back and Forward also pass a screen that keeps its filters in the query", async ({ app }) => {
   const page = await app.open("admin", { route: "tasks" });
   await menuEntry(page, "integrity").click();

@@ -1,5 +1,7 @@
 import { expose } from "../../lib/globals";
 import { readJsonSafe } from "../../lib/net/api";
+import { endTyping } from "../../lib/screen/free-hands";
+import { mayChangeCity } from "../../lib/screen/kept-dialogs";
 import { setCurrentCity } from "../../shell/city-shell/city-change";
 import { safelyRunTarkelMotion } from "../../shell/kit/motion/start";
 import { askConfirm } from "../../shell/kit/safety-dialogs/confirm";
@@ -21,10 +23,19 @@ declare const __ENTRIES__: string | undefined;
 
 async function navigate(fragment: string): Promise<boolean> {
   const address = fragment.replace(/^#?/, "#");
-  // Pushed, not assigned: the route is applied here, once, and not again by the fragment's listener.
-  if (location.hash !== address) history.pushState(null, "", address);
-  applyRoute().catch(() => undefined);
+  const isNew = location.hash !== address;
+  // An assigned address is told of only later. The router opens it by this event, as dialogs, menus and the running day do.
+  if (isNew) history.pushState(null, "", address);
+  if (isNew && state.route) dispatchEvent(new HashChangeEvent("hashchange"));
+  else applyRoute().catch(() => undefined);
   return (await waitForLatestRoute()) === true && state.route === routeNamedBy(fragment);
+}
+
+async function selectCity(code: string): Promise<boolean> {
+  if (code === state.summaryCity) return setCurrentCity(code);
+  // Whoever taps a notification types no more, and waits for what a half-filled form asks.
+  endTyping();
+  return (await mayChangeCity()) && setCurrentCity(code);
 }
 
 const host = createHost({
@@ -36,7 +47,7 @@ const host = createHost({
   prompt: askPrompt,
   danger: askDangerAction,
   capture: captureStay,
-  selectCity: setCurrentCity,
+  selectCity,
   navigate,
   reveal: async (route, target) => (await navigate(route)) && visits.reveal(target),
   load: (id): Promise<boolean> => door.load(id),

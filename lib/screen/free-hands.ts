@@ -29,7 +29,7 @@ function comeToField(): void {
 }
 
 /** After a press, Enter, Escape, Back or a dropped file a question is the answer to that. */
-function endTyping(): void {
+export function endTyping(): void {
   typesUntil = 0;
 }
 

@@ -1,14 +1,16 @@
 // Open dialogs hear of a new address before the router does, which waits for their answers: one that holds typed input
 // asks first.
 
-/** Answers nothing when it has nothing to ask. */
-type GiveWay = () => Promise<boolean> | undefined;
+/** Hears the new address, if it is one. Answers nothing when it has nothing to ask. */
+type GiveWay = (address?: string) => Promise<boolean> | undefined;
 
 const open = new Set<GiveWay>();
 let answers: readonly Promise<boolean>[] = [];
 
+const ask = (address?: string) => [...open].flatMap((giveWay) => giveWay(address) ?? []);
+
 function askDialogs(): void {
-  answers = [...open].flatMap((giveWay) => giveWay() ?? []);
+  answers = ask(location.href);
   setTimeout(() => {
     answers = [];
   });
@@ -26,6 +28,11 @@ export function hearOfAddresses(giveWay: GiveWay): () => void {
 /** To be called as soon as the browser has told of the new address. */
 export async function mayChangeAddress(): Promise<boolean> {
   return (await Promise.all(answers)).every(Boolean);
+}
+
+/** A form that stayed open would be about the city that is left, over the screen of another. */
+export async function mayChangeCity(): Promise<boolean> {
+  return (await Promise.all(ask())).every(Boolean);
 }
 
 /** With the address at which each was asked. A notice outlives that: it has to be read. */

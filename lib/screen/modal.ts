@@ -112,11 +112,11 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
   const wouldLose = () => !options.mayClose && options.isDirty?.() === true;
 
   /**
-   * Back, or a notice that opens its screen, works under a modal dialog, which would stay open inside a hidden screen and
-   * lock the page. One that the new address itself has opened stays.
+   * Back, or a notice that opens its screen or city, works under a modal dialog, which would stay open inside a hidden
+   * screen and lock the page. One that the new address itself has opened stays.
    */
-  function giveWay(): Promise<boolean> | undefined {
-    if (signal.aborted || opening?.address === location.href) return undefined;
+  function giveWay(address?: string): Promise<boolean> | undefined {
+    if (signal.aborted || opening?.address === address) return undefined;
     if (wouldLose()) return dismiss();
     close();
     return undefined;

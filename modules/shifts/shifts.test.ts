@@ -137,6 +137,17 @@ test("a first name alone books the one who has it, and is asked about where ther
   ]);
 });
 
+test("whose card has no more than a first name is booked by it, beside others who are called so", async () => {
+  const server = startInProcess();
+  const card = homeOf(server).employees.find(({ fullName }) => fullName === "Анна Миронова") ?? expect.unreachable();
+  card.fullName = "Анна";
+  await mountScreen("shifts", "manager", { server });
+  await until(() => all("#shiftSlotNames option").length);
+  await book("Анна");
+  await until(() => slotsOn(homeOf(server), SUNDAY).length);
+  expect(slotsOn(homeOf(server), SUNDAY)).toMatchObject([{ name: "Анна", employeeId: card.id }]);
+});
+
 test("whoever books one after the other without a network has booked them all", async () => {
   const { server, setOnline } = await mountScreen("shifts", "manager");
   setOnline(false);

@@ -89,7 +89,9 @@ export function createSlotEditor(board: Board) {
     fill,
     read(fields) {
       const slot = readSlot(fields);
-      const called = slot.name === stored.name ? [] : employeesCalled(board.roster(), slot.name);
+      // Many a newcomer's card has no more than a first name.
+      const isWhole = slot.name === stored.name || globals.findEmployeeByName(slot.name) !== null;
+      const called = isWhole ? [] : employeesCalled(board.roster(), slot.name);
       const names = called.map(({ full_name }) => full_name).join(", ");
       // Booked under half a name, none of them would be expected.
       if (called.length > 1) fields.refuse(`Таких в команде несколько: ${names}. Впиши имя и фамилию`, "name");

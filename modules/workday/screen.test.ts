@@ -229,6 +229,22 @@ test("a check whose reply was lost counts once, also when others have got throug
   expect([taken("Анна Ветрова"), taken("Вера Зимина")]).toEqual([[5001, 5003], [5002]]);
 });
 
+test("a check that the server refuses once its day was left is named, with its sum and its photographer", async () => {
+  const { server, toasts, open } = await mountScreen("today", "manager");
+  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  const held = server.switches.hold({ path: "/api/checks/manual" });
+  server.switches.refuse({ path: "/api/checks/manual" }, 409, { ok: false, error: "День уже закрыт" });
+  const choice = find<HTMLSelectElement>("#workdayManualCheckEmployee");
+  const anna = [...choice.options].find(({ text }) => text.includes("Анна Ветрова"))?.value ?? "";
+  await choose("#workdayManualCheckEmployee", anna);
+  await type("#workdayManualCheckAmount", "3000");
+  await press("#workdayManualCheckSubmit");
+  await held.hit;
+  await open("tasks");
+  held.off();
+  await expect.poll(() => toasts.join()).toMatch(/Чек 3.000.₽ · Анна Ветрова: День уже закрыт/);
+});
+
 test("whoever has moved to the city since the day was opened is found by name, and the shift gets their level", async () => {
   const { server } = await mountScreen("today", "manager");
   await vi.waitUntil(() => globals.findEmployeeByIdentity("Анна Ветрова"));

@@ -4,9 +4,9 @@ import type { ReceiptAudio } from "../../contracts/portal-checks";
 import { sumOf } from "../../lib/domain/money";
 import { gameSoFar } from "../gamification/results";
 import { type Employee, timestamp } from "../ground/world";
-import { type Photographer, shiftsOf } from "../workday/checks";
 import { momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
+import { type Photographer, shiftsOf } from "../workday/shifts-of";
 
 export function asPhotographer({ id, fullName }: Employee): Photographer {
   return { employeeId: id, fullName };

@@ -14,7 +14,6 @@ import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, cardOfPerson } from "../ground/world";
-import { personKey, personNamed } from "../pay/day-people";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { levelOn } from "./first-shift";
 import { checkTaken } from "./notices";
@@ -25,26 +24,13 @@ import {
   type Check,
   type Day,
   fieldsOfEmployee,
-  liveShifts,
   orphanedChecks,
   type Shift,
 } from "./records";
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
+import { type Photographer, shiftsOf } from "./shifts-of";
 import { checkTrail } from "./trails";
-
-/** Somebody who takes money. Without an employee card they are known by name only. */
-export interface Photographer {
-  employeeId?: string;
-  fullName: string;
-}
-
-/** A shift with a typed name is never two namesakes' at once: their checks would meet on it, and be paid to neither. */
-export function shiftsOf(day: Day, { employeeId = "", fullName }: Photographer, shifts = liveShifts(day)): Shift[] {
-  const keyOf = (id: string, name: string) => personKey(personNamed(day.city, id, name));
-  const own = keyOf(employeeId, fullName);
-  return shifts.filter(({ fields }) => keyOf(fields.employee_id, fields.employee_name) === own);
-}
 
 function recordOnShift(
   author: Author,

@@ -1,7 +1,7 @@
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
-import { asNumber, asText } from "../../lib/parse";
+import { asNumber, asText, asTexts } from "../../lib/parse";
 import { gameOfSave } from "../gamification/results";
 import { type Call, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -28,6 +28,7 @@ import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeTypedFields, typedDifferences } from "./shift-fields";
+import { shiftsOf } from "./shifts-of";
 import { addedChecks, noteTypedTakings } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
@@ -49,6 +50,26 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
   throw conflict("Выход изменён другим пользователем. Сверь данные перед сохранением.", {
     code: "WORK_SHIFT_REVISION_CONFLICT",
     revision: revisionOf(shift),
+  });
+}
+
+/**
+ * A first check or a colleague may have opened the person's shift meanwhile, and a second one would hold the same money again.
+ * `beside` are the shifts that the screen showed when the new one got its name: many a person works a morning and an evening.
+ */
+function demandNoUnseenShift(day: Day, body: Body): void {
+  if (!Array.isArray(body.beside)) return;
+  const seen = asTexts(body.beside);
+  const { employee_id, employee_name } = readShiftFields(day.city, body, blankShiftFields());
+  if (!employee_name) return;
+  const unseen = shiftsOf(day, { employeeId: employee_id, fullName: employee_name }).find(
+    ({ id, clientKey }) => !seen.includes(id) && !seen.includes(clientKey),
+  );
+  if (!unseen) return;
+  throw conflict(`У сотрудника ${employee_name} уже есть выход в этот день. Сверь данные перед сохранением.`, {
+    code: "WORK_SHIFT_REVISION_CONFLICT",
+    revision: revisionOf(unseen),
+    shift_id: unseen.id,
   });
 }
 
@@ -238,11 +259,15 @@ export const shiftRoutes = [
     guard({ input, chain }, day) {
       const shift = savedRow(day, input);
       if (shift) demandUnchanged(shift, input, chain);
+      else demandNoUnseenShift(day, input);
     },
     apply(call, day): WorkShiftSaveReply {
       const takingsBefore = savedRow(day, call.input)?.fields.revenue ?? 0;
       const shift = saveShift(call, day, call.input, { chain: call.chain, typedAt: sentAt(call) });
-      return { ok: true, shift: shiftRecord(day, shift), game: gameOfSave(day, shift, takingsBefore) };
+      // A row that has become a shift of other origin goes on under its own key.
+      const client_key = asText(call.input.client_key) || shift.clientKey;
+      const game = gameOfSave(day, shift, takingsBefore);
+      return { ok: true, shift: { ...shiftRecord(day, shift), client_key }, game };
     },
   }),
   write("POST /api/work-day/shift/:id/cancel", {

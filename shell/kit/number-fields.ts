@@ -12,13 +12,24 @@ function isNumberField(target: EventTarget | null): target is HTMLInputElement {
   return target.inputMode === "text" && !/\p{L}/u.test(target.value);
 }
 
+const DATE_AND_TIME = /^\d\d\.\d\d\.\d{4} ..:..$/;
+
+/** Whoever presses on the time behind a whole date, or still owes it, types that alone. */
+function selectContent(field: HTMLInputElement): void {
+  const { value, selectionStart: caret, selectionEnd } = field;
+  const time = value.length - "чч:мм".length;
+  const isAtTime = caret !== null && caret === selectionEnd && caret >= time && caret < value.length;
+  if (isAtTime && DATE_AND_TIME.test(value)) field.setSelectionRange(time, value.length);
+  else field.select();
+}
+
 /** What the field held when it was selected, or a key was let go there, last. */
 let known: string | undefined;
 
 function selectUntyped(target: EventTarget | null): void {
   if (!isNumberField(target) || target !== document.activeElement || textBeforeTyping(target) !== undefined) return;
   known = target.value;
-  target.select();
+  selectContent(target);
 }
 
 /** At once, so that neither the next key nor a press that slips can come before it. */

@@ -67,6 +67,29 @@ test("whoever comes back to a half typed date types it anew; a click while typin
   expect(text.value).toBe("03.__.____");
 });
 
+test("a press on the time behind a date, and an owed time, are about the time alone", async () => {
+  const { field } = show('<form><input type="datetime-local" value="2026-12-30T20:53"><button>OK</button></form>');
+  initRuDates();
+  const text = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".rudate-edit"));
+  const pen = document.createElement("canvas").getContext("2d");
+  if (!pen) throw new Error("nothing to measure with");
+  const { font, paddingLeft } = getComputedStyle(text);
+  pen.font = font;
+  const position = { x: Number.parseFloat(paddingLeft) + pen.measureText("30.12.2026 20").width, y: 5 };
+  await userEvent.click(text);
+  await userEvent.click(text, { position });
+  await userEvent.keyboard("1530");
+  expect(field.value).toBe("2026-12-30T15:30");
+
+  field.value = "";
+  await userEvent.click(text);
+  await userEvent.keyboard("31122026");
+  await userEvent.click(document.querySelector("form button") ?? text);
+  await expect.poll(() => document.activeElement).toBe(text);
+  await userEvent.keyboard("0930");
+  expect(field.value).toBe("2026-12-31T09:30");
+});
+
 test.each([
   { in: "a sum that saves itself", markup: '<input inputmode="numeric" value="400">', ends: "400" },
   { in: "a note that saves itself", markup: "<textarea data-saves-itself>400</textarea>", ends: "400" },

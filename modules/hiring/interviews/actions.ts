@@ -4,7 +4,7 @@ import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import type { Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Hiring } from "../context";
 import { firstExitOf, interviewStatusOf } from "../reads/records";
 import { markedText, meetingText, nameOf } from "../recruiting/candidate";
@@ -53,6 +53,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const save = () => (isStatus ? markStatus(interview, change.status, write) : write(interview));
     const outcome = await send(button, save);
     if (before === standing()) reportWrite(host, outcome, done);
+    else if (isFailed(outcome)) host.toast(`${nameOf(interview)}: ${outcome.message}`, "error");
   }
 
   const meansToCancel = (interview: InterviewRecord) =>

@@ -5,7 +5,7 @@ import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { tellEnding } from "../../../lib/screen/ending";
 import { type Field, isField } from "../../../lib/screen/form-fields";
 import { typeAgain, wantsMine } from "../../../lib/screen/mine-or-theirs";
-import type { Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
@@ -53,7 +53,8 @@ export function createSerials(inventory: Inventory) {
     });
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
-    if (!isSameView()) return;
+    // Whoever has gone on takes the number for saved.
+    if (!isSameView()) return isFailed(outcome) ? host.toast(`${row.name}: ${outcome.message}`, "error") : undefined;
     const newest = outcome.kind === "conflict" ? await newestFor(row, serial, changeIn(outcome.reply)) : undefined;
     if (newest === "open") {
       showDrawnValue(control);

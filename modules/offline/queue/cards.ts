@@ -8,6 +8,11 @@ import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-ca
 import { mayRepeat } from "../outbox/may-repeat";
 import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
 
+/** What the open day holds is changed there: it would send a removed one anew. */
+const HELD_BY_THE_DAY: readonly unknown[] = ["workday.shift", "workday.plan"];
+
+const canTakeBack = (entry: OutboxEntry) => isUnseen(entry) && !HELD_BY_THE_DAY.includes(entry.body.offlineOperation);
+
 function removalLabel(entry: OutboxEntry): string {
   if (isUnseen(entry)) return "Не отправлять";
   return kindOf(entry) === "hiring-command"
@@ -26,7 +31,7 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 /** There is always a way on with what was typed: a refused write is never only to be deleted. Its record may be gone. */
 function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
   const isRefused = entry.status === "failed";
-  const canRemove = isRefused || isUnseen(entry);
+  const canRemove = isRefused || canTakeBack(entry);
   const canRepeat = mayRepeat(entry);
   const action = (label: string, mark: string, isMain = false) =>
     buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
@@ -49,7 +54,7 @@ export interface CardOptions {
 export function cardHtml(row: QueueRow, { amount, trouble, canOpen = false, actions }: CardOptions): Html {
   const advice = adviceOf(row);
   const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
-  const own = isEntry(row) && (canOpen || row.status === "failed" || isUnseen(row)) && actionsHtml(row, canOpen);
+  const own = isEntry(row) && (canOpen || row.status === "failed" || canTakeBack(row)) && actionsHtml(row, canOpen);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),

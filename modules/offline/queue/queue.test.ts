@@ -165,6 +165,22 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
   await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
 });
 
+test("what has not left yet can be taken back, but not where the open day would send it again", async () => {
+  await mountOffline("manager");
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  const kind = "operation-command";
+  for (const offlineOperation of ["workday.shift", "workday.plan", "expense.create"]) {
+    const meta = { kind, title: offlineOperation, madeOnline: false, personalScope } as const;
+    await store(kind, "/api/expenses", { city: CITY, offlineOperation }, { meta });
+  }
+  await globals.openDeviceQueue();
+  const dialog = page.getByRole("dialog", { name: "Очередь на устройстве" });
+  await expect.element(dialog.getByRole("group")).toHaveLength(3);
+  await expect.element(dialog.getByRole("button", { name: "Не отправлять" })).toHaveLength(1);
+  const expense = dialog.getByRole("group", { name: "expense.create" });
+  await expect.element(expense.getByRole("button", { name: "Не отправлять" })).toBeVisible();
+});
+
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {
   await mountOffline("manager");
   await store("check", "/api/my/check", { amount: 1500 }, { status: "failed", lastError: "Смена закрыта" });

@@ -52,13 +52,14 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       city,
       date,
       client_key: shift.client_key,
-      ...(shift.id && { id: shift.id }),
+      ...(shift.id ? { id: shift.id } : { beside: listed.beside }),
       ...(form.revision !== "" && { expected_revision: form.revision }),
       ...fields,
       ...decision,
     };
     drafts.sending(key, form, shiftTexts({ ...shift, ...fields }));
     const outcome = await write({ path: PATH, body, about: key });
+    if (outcome.kind === "conflict" && !shift.id) shifts.noteBeside(listed);
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
     const isHarmless = now && now.revision !== form.revision && !now.isOvertaken;

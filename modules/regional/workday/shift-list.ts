@@ -17,6 +17,8 @@ export interface ListedShift {
   shift: RegionalShift;
   /** Somebody has deleted it, and it is shown for the text that is typed in it. */
   isGone?: true;
+  /** Of a new one: the saved shifts that its person has been shown beside it, and may mean to add another to. */
+  beside?: string[];
 }
 
 export type ShiftList = ReturnType<typeof createShiftList>;
@@ -64,6 +66,11 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
     shift,
   });
 
+  const savedOn = (city: string, date: string) =>
+    [...known.values()].flatMap(({ shift, ...each }) =>
+      shift.id && each.city === city && each.date === date ? shift.id : [],
+    );
+
   return {
     /** Call it at every paint: it also keeps what a later read may no longer bring. */
     of({ city, shifts, deletedShifts }: RegionalWorkday, date: string): ListedShift[] {
@@ -82,9 +89,14 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
     },
     find: (key: string) => known.get(key),
     add(city: string, date: string): ListedShift {
-      const added = listed(city, date, newShift(globals.cityMoneyMeta(city).currency));
+      const shift = newShift(globals.cityMoneyMeta(city).currency);
+      const added = { ...listed(city, date, shift), beside: savedOn(city, date) };
       known.set(added.key, added);
       return added;
+    },
+    /** The person has been told of a shift that came meanwhile. */
+    noteBeside(added: ListedShift): void {
+      added.beside = savedOn(added.city, added.date);
     },
     remove(key: string): void {
       known.delete(key);

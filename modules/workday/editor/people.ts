@@ -40,6 +40,12 @@ export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: str
   return true;
 }
 
+/** Whoever sees a shift of the person and adds another one means two. */
+export function noteBeside({ state }: WorkdayContext, row: WorkdayRow): void {
+  if (row.savedId !== null) return;
+  row._beside = state.rows.filter((other) => other !== row).map(({ savedId, id }) => String(savedId ?? id));
+}
+
 /** A typed name is no proof that the previous photographer is still meant. */
 function unbind(card: HTMLElement, row: WorkdayRow): void {
   for (const field of ["employee_id", "phone", "telegram"] as const) write(card, row, field, "");
@@ -113,6 +119,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       context.owners.rowCommands.scheduleRowSave(row);
     }
     const mayWrite = steps.captureEditorWrite();
+    noteBeside(context, row);
     await loadRosterWith(name);
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;

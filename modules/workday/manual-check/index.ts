@@ -191,8 +191,12 @@ export function createManualChecks(context: WorkdayContext) {
       if (outcome.reply.dedup) host.toast(knownCheckText(money), "warn");
       else host.toast(foundText(outcome, `Чек ${money} добавлен: ${row.employee}`), "success");
     } catch (error) {
-      if (!ownsForm()) return false;
       const message = errorMessage(error, FAILURE);
+      if (!ownsForm()) {
+        // The form is closed or another day's, and nothing there would remind of the sale.
+        host.toast(`Чек ${formatMoney(host, check.amount)} · ${row.employee}: ${message}`, "error");
+        return false;
+      }
       showOutcome(view, "error", message);
       host.toast(message, "error");
       return false;

@@ -17,6 +17,7 @@ export interface WorkShiftPayload extends Partial<Omit<WorkShiftFields, "level_c
   id?: ServerId;
   expected_revision?: ShiftRevision;
   level_touched?: true;
+  beside?: string[];
 }
 
 const NOT_A_NUMBER = {
@@ -61,7 +62,7 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
     route_points: routeOf(row),
     ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
     ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),
-    ...(savedId !== null && { id: savedId }),
+    ...(savedId === null ? { beside: row._beside ?? [] } : { id: savedId }),
     ...(revision !== "" && { expected_revision: revision }),
     ...(row._levelTouched && { level_touched: true }),
   };

@@ -10,7 +10,7 @@ import type {
 import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { readAddedToTyped } from "../added-checks";
 
 type Fields = Record<string, unknown>;
@@ -142,6 +142,7 @@ function readMarks(stored: Fields, blank: ShiftContent): RowEditMarks & RowSaveM
     marks._personBefore = { employee, employee_id, phone, telegram };
   }
   if (isRecord(dirty)) marks._dirtyMoney = { revenue: dirty.revenue === true, bonus: dirty.bonus === true };
+  if (stored._beside) marks._beside = asTexts(stored._beside);
   if (unanswered) marks._unansweredSaves = asRecords(unanswered).map((save) => readUnansweredSave(save, blank));
   const conflict = asServerId(stored._conflictRevision);
   return conflict === null ? marks : { ...marks, _conflictRevision: conflict };

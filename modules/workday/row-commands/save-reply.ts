@@ -1,5 +1,5 @@
 import type { Reply } from "../../../contracts/reply";
-import type { MoneyClaims, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
+import type { MoneyClaims, ServerId, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { readAddedToTyped } from "../added-checks";
@@ -15,7 +15,8 @@ export type SaveVerdict =
   | { kind: "queued"; clientKey: string }
   /** The server no longer has the shift. */
   | { kind: "gone" }
-  | { kind: "conflict"; message: string; revision: ShiftRevision }
+  /** `shiftId`: a new row's person already has this shift, which the row did not know of. */
+  | { kind: "conflict"; message: string; revision: ShiftRevision; shiftId: ServerId | null }
   | { kind: "unanswered" | "refused"; message: string };
 
 // Only the shift itself: «Сотрудник не найден» must not make a second shift.
@@ -35,7 +36,7 @@ export function judgeSaveReply(row: Pick<WorkdayRow, "id" | "savedId">, status: 
   const message = data.error || `Ошибка сохранения (${status})`;
   const revision = asServerId(data.revision);
   if (status === 409 && data.code === "WORK_SHIFT_REVISION_CONFLICT" && revision !== null) {
-    return { kind: "conflict", message, revision };
+    return { kind: "conflict", message, revision, shiftId: row.savedId === null ? asServerId(data.shift_id) : null };
   }
   if (isTransientReply(status, data)) return { kind: "unanswered", message };
   if (!isSuccess && row.savedId !== null && SHIFT_NOT_FOUND.test(message)) return { kind: "gone" };

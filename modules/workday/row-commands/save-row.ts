@@ -10,8 +10,9 @@ import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { keepPerson } from "../editor/people";
+import { keepPerson, noteBeside } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
+import { joinShift } from "../merge/join-shift";
 import { shownVersion } from "../merge/shown-version";
 import { isSameAmount, moneyClaims, referralFingerprint, rowFingerprint } from "../row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
@@ -325,7 +326,10 @@ export function createRowSaver(context: WorkdayContext) {
 
     const verdict = judgeSaveReply(row, answer.response.status, answer.data);
     if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
-    if (verdict.kind === "conflict") return meetConflict(attempt, verdict.revision, isCurrent);
+    if (verdict.kind === "conflict") {
+      if (verdict.shiftId !== null) joinShift(context, row, verdict.shiftId);
+      return meetConflict(attempt, verdict.revision, isCurrent);
+    }
     if (verdict.kind !== "queued") noteAnswered();
     switch (verdict.kind) {
       case "accepted": {
@@ -354,6 +358,7 @@ export function createRowSaver(context: WorkdayContext) {
           "Если выход не нужен, удали его ещё раз.",
         );
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
+        noteBeside(context, row);
         return "again";
       default:
         // It may be the reason or its proof that was refused.

@@ -99,6 +99,11 @@ export class DateField {
     const { native, text } = this.parts;
     // Whoever looks the date up in another window comes back to the same text.
     if (this.commit() || this.composing || !("dateFilter" in native.dataset) || document.activeElement === text) return;
+    this.restore();
+  }
+
+  /** Gives way to the date before what was typed. */
+  restore(): void {
     this.setNativeValue(this.committed);
     this.synchronise();
   }

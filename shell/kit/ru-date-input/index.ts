@@ -1,3 +1,4 @@
+import { isRendered } from "../../../lib/dom/dom";
 import { isBooting, nextPaint } from "../../../lib/dom/first-frame";
 import { DateField } from "./field";
 import { wrapDateInput } from "./parts";
@@ -15,8 +16,16 @@ function fieldsOfForm({ target }: Event): DateField[] {
   return target instanceof HTMLFormElement ? [...target.elements].flatMap((control) => fields.get(control) ?? []) : [];
 }
 
+/** A date that another choice in the form has hidden can be corrected by nobody, so the one before it holds again. */
+function isRefused(field: DateField): boolean {
+  if (field.commit()) return false;
+  if (isRendered(field.parts.text)) return true;
+  field.restore();
+  return false;
+}
+
 function commitBeforeSubmit(event: Event): void {
-  const refused = fieldsOfForm(event).find((field) => !field.commit());
+  const refused = fieldsOfForm(event).find(isRefused);
   if (!refused) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -58,9 +58,12 @@ export function maskText(slots: Slots): string {
   return time ? `${day} ${time.slice(0, 2)}:${time.slice(2)}` : day;
 }
 
-/** The compatibility form turns the full-width digits of some keyboards into plain ones. */
+/** The compatibility form turns the full-width digits of some keyboards into plain ones. Others write «31.12.2026, 09:30». */
 function plain(text: string): string {
-  const trimmed = text.normalize("NFKC").trim();
+  const trimmed = text
+    .normalize("NFKC")
+    .trim()
+    .replace(/,?\s+(в\s+)?/g, " ");
   return shownText(trimmed) || trimmed;
 }
 

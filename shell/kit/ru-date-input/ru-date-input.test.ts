@@ -120,6 +120,21 @@ test.each([
   expect(native.value).not.toBe("2026-07-01");
 });
 
+test("half a date that another choice has hidden holds up nothing", async () => {
+  const { form, native, text } = await dateForm('value="2026-07-01"');
+  const sent: string[] = [];
+  form.noValidate = true;
+  form.addEventListener("submit", (event) => {
+    event.preventDefault();
+    sent.push(native.value);
+  });
+  await userEvent.keyboard("{Control>}a{/Control}1407");
+  form.requestSubmit();
+  text.closest("fieldset")?.toggleAttribute("hidden", true);
+  form.requestSubmit();
+  expect(sent).toEqual(["2026-07-01"]);
+});
+
 test("a date of birth before 2000 can be typed", async () => {
   const { native, shown } = await dateForm('min="1900-01-01"');
   await userEvent.keyboard("29021996{Enter}");
@@ -130,6 +145,11 @@ test("a date is typed as people write it", async () => {
   const { native, shown } = await dateForm('min="1900-01-01" value="2026-07-01"');
   await userEvent.keyboard("{Control>}a{/Control}5.1.1999{Enter}");
   expect([native.value, shown()]).toEqual(["1999-01-05", ""]);
+});
+
+test.each(["31.12.2026, 09:30", "31.12.2026 в 9:30", "2026-12-31T09:30"])("%s can be pasted", (data) => {
+  const { slots } = applyEdit("_".repeat(12), { inputType: "insertFromPaste", data, start: 0, end: 0 }) ?? {};
+  expect(maskText(slots ?? "")).toBe("31.12.2026 09:30");
 });
 
 test("an unfinished date that is left in a filter gives way to the one before", async () => {
