@@ -366,7 +366,7 @@ test("without a network other filters have no rows, and the last ones keep their
 });
 
 test("the classic list deletes with a reason; the other kind and another city start without the selection", async () => {
-  const { b, selectCity } = await mountBook("owner");
+  const { b, selectCity, toasts } = await mountBook("owner");
   await userEvent.click(find('[data-id="a"] time'));
   expect(all(".bulk-bar")).toHaveLength(1);
   await userEvent.keyboard("{ArrowRight}");
@@ -379,7 +379,10 @@ test("the classic list deletes with a reason; the other kind and another city st
   await userEvent.click(find('[data-id="b"] [data-action="delete"]'));
   await giveReason("Удалить расход");
   await expect.poll(cardIds).not.toContain("b");
-  expect(b.deleted?.reason).toBe("Ошиблись в чеке");
+  expect([b.deleted?.reason, toasts.at(-1)]).toEqual([
+    "Ошиблись в чеке",
+    expect.stringMatching(/^Расход удалён: .+, [\d\s]+₽$/),
+  ]);
 
   await selectCity("aksai");
   await expect.poll(() => new Set(textOf("#financePage").match(/[₽₸]/g))).toEqual(new Set("₸"));

@@ -6,6 +6,7 @@ import { createCashSound } from "./cash-sound/cash-sound";
 import { actionableUnreadCount } from "./classification";
 import { createBadge } from "./feed/badge";
 import { createFeed } from "./feed/feed";
+import { nameIn } from "./feed/markup";
 import { createPanel } from "./feed/panel";
 import { createDecisions } from "./registrations/decide";
 import "./bell.css";
@@ -47,7 +48,8 @@ export default defineEntry({
       decided,
       sound,
       async decide(request, decision, entryId) {
-        const outcome = await decideRegistration(request, decision);
+        const title = feed.find(entryId)?.title ?? "";
+        const outcome = await decideRegistration(request, decision, nameIn(title) || title);
         if (!outcome) return;
         decided.set(request, OUTCOMES[outcome]);
         void feed.markRead(entryId);

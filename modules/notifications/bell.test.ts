@@ -95,6 +95,19 @@ test("a lost reply and a second press make one photographer, and a colleague's l
   await expect.poll(() => toasts.at(-1)).toBe("Заявка уже отклонена");
 });
 
+test("whoever turns a candidate away is told whom", async () => {
+  const { open } = await openBell("admin");
+  (await button("Марья Ёлкина", "[data-reg-reject]")).click();
+  expect(textOf("#confirmDetail")).toContain("Марья Ёлкина. ");
+  at("#confirmCancelBtn")?.click();
+
+  await open("settings?tab=regs");
+  await globals.setupRegAdmin();
+  at("[data-reg-reject='701']")?.click();
+  expect(textOf("#confirmDetail")).toContain("Тимофей Ларин. ");
+  at("#confirmCancelBtn")?.click();
+});
+
 test("an entry of another city leads there, to its record behind a filter; a stuck check opens its card", async () => {
   const server = startInProcess();
   const [, second] = server.world.cities;

@@ -96,6 +96,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   const elements = findElements({
     payoutDialog: "dialog",
     payoutForm: "form",
+    payoutWhose: "element",
     payoutFields: "element",
     payoutRemain: "element",
   });
@@ -125,7 +126,10 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   }
 
   const dialog = createFormDialog<Opening, Typed>(host, elements.payoutDialog, {
-    fill: (opening) => paint(elements.payoutFields, fieldsHtml(opening, host.city.currency())),
+    fill(opening) {
+      paintText(elements.payoutWhose, ` · ${opening.row.employee}`);
+      paint(elements.payoutFields, fieldsHtml(opening, host.city.currency()));
+    },
     read: (fields, { row }) => ({
       name: row.employee,
       amount: fields.money("amount", { zero: "Введи сумму выплаты" }),

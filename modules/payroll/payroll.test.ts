@@ -43,6 +43,7 @@ test("a payout whose reply was lost is sent again and recorded once", async () =
   const { server, toasts } = await mountScreen("payroll", "manager");
   const due = owed();
   await press(`Выплатить ${NAME}`);
+  await expect.element(page.getByRole("dialog", { name: `Выплата · ${NAME}`, exact: true })).toBeVisible();
   expect(amountIn("#payoutRemain")).toBe(0);
   for (const [text, problem] of [
     ["5о0", "Введи сумму цифрами"],

@@ -39,7 +39,7 @@ import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
-import { demandNamedQuestions, named } from "./named-questions";
+import { demandNamedQuestions, forgetPress, named } from "./named-questions";
 import { startClock } from "./running-clock";
 import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
@@ -169,6 +169,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   bindOutbox(toast);
 
   async function open(fragment: string, settled = true): Promise<boolean> {
+    forgetPress();
     const route = routeNamedBy(fragment);
     const entry = door.entryOf(route);
     if (entry) await door.ensure(entry);
@@ -186,6 +187,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   }
 
   async function selectCity(code: string): Promise<boolean> {
+    forgetPress();
     if (!(await visits.mayLeave({ reason: "city", isWanted: () => true }))) return false;
     state.summaryCity = code;
     dispatchEvent(new CustomEvent("tarkel:city-changed", { detail: { city: code } }));

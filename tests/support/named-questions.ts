@@ -5,12 +5,20 @@ import { topDialog } from "../../lib/dom/modal-dialog";
 import { DISCARD_QUESTION } from "../../lib/screen/modal";
 
 const CONTROLS = "button, select, input, a[href], summary";
+/** These choose what the screen shows. */
+const VIEWS = "[role=tab], [aria-selected], [aria-current]";
 
 /** What tells the record in which was pressed last from most of its neighbours. */
 let about = new Set<string>();
 const unnamed = new Set<string>();
 
 const wordsIn = (text = "") => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
+
+/** Names change their endings: «Нина Соболева», «уволить Нину Соболеву». */
+function isSameWord(one: string, other: string): boolean {
+  const stem = Math.max(3, Math.min(one.length, other.length) - 2);
+  return one === other || (/^\p{L}{3}/u.test(one) && one.slice(0, stem) === other.slice(0, stem));
+}
 
 function wordsOf(record: Element): string[] {
   const fields = [...record.querySelectorAll<HTMLInputElement>("input, textarea")];
@@ -26,10 +34,16 @@ function kindOf(control: Element): string {
   return `${control.tagName} ${marks} ${wordsIn(control.ariaLabel ?? control.textContent ?? "")[0]}`;
 }
 
+/** What is asked of whoever leaves is about no record. */
+export function forgetPress(): void {
+  about = new Set();
+}
+
 function notePress({ target }: Event): void {
   const control = target instanceof Element ? target.closest(CONTROLS) : null;
   if (!control || control.closest("#confirmDialog, #dangerActionDialog, #appPromptDialog")) return;
-  about = new Set();
+  forgetPress();
+  if (control.matches(VIEWS)) return;
   const kind = kindOf(control);
   const hasIt = (place: Element) => [place, ...place.querySelectorAll(CONTROLS)].some((each) => kindOf(each) === kind);
   for (let place: Element = control; place.parentElement && !about.size; place = place.parentElement) {
@@ -58,8 +72,8 @@ export function named<About extends unknown[], Answer>(ask: (...about: About) =>
     if (words[0] === DISCARD_QUESTION) return answer;
     const dialog = topDialog();
     const heard = dialog ? heardOf(dialog) : "";
-    if (about.size && !wordsIn(heard).some((word) => about.has(word)))
-      unnamed.add(`«${heard.trim()}» is about ${[...about].slice(0, 8).join(" ")}`);
+    const isNamed = wordsIn(heard).some((word) => [...about].some((own) => isSameWord(own, word)));
+    if (about.size && !isNamed) unnamed.add(`«${heard.trim()}» is about ${[...about].slice(0, 8).join(" ")}`);
     return answer;
   };
 }
@@ -68,6 +82,6 @@ export function named<About extends unknown[], Answer>(ask: (...about: About) =>
 export function demandNamedQuestions(): void {
   const found = [...unnamed];
   unnamed.clear();
-  about = new Set();
+  forgetPress();
   if (found.length) throw new Error(`A question does not say which record it is about:\n${found.join("\n")}`);
 }

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Удалить шаблон?": ["Delete the template?", "Выдаліць шаблон?", "Үлгіні жою керек пе?"],
   "Упоминание": ["Mention", "Згадванне", "Атап өту"],
   "Пора ответить": ["Time to answer", "Час адказаць", "Жауап беретін уақыт"],
   "Всем ответили": ["Everybody has been answered", "Усім адказалі", "Барлығына жауап берілді"],

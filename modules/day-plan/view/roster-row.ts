@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
+import { rowName } from "../../../lib/dom/row-name";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -157,7 +158,7 @@ function sourceWarningHtml({ row, isEnabled }: RowView): Html {
 function deletePromptHtml({ row, state, label }: RowView): Html {
   const isDeleting = state.pending?.id === row.id && state.pending.body.command === "delete_row";
   const confirm = { "data-dp-delete-confirm": row.id, disabled: isDeleting };
-  return html`<div class="dp-delete dp-prompt" role="group" aria-label="Удаление из плана">
+  return html`<div class="dp-delete dp-prompt"${rowName("Убрать из плана?", typed(label))}>
     ${icon("user-minus", "tone-bad")}
     <div class="dp-prompt-text"><strong>Убрать из плана?</strong><p>${typed(label)} · ${dateText(state.options.date)}</p></div>
     <div class="dp-prompt-actions">

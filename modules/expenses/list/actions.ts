@@ -1,7 +1,7 @@
 /** The buttons of a card, and the approval of all that waits. */
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { dottedDate } from "../../../lib/domain/dates";
-import { approvedText } from "../../../lib/domain/expenses";
+import { approvedText, expenseName } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -23,7 +23,9 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
         "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
       okText: "Удалить расход",
     });
-    if (decision && report(host, await writes.remove(record, decision))) await book.reload();
+    if (!decision) return;
+    const deleted = `Расход удалён: ${expenseName(record)}, ${money(record.amount)}`;
+    if (report(host, await writes.remove(record, decision), deleted)) await book.reload();
   }
 
   async function act(action: string, button: HTMLElement): Promise<void> {

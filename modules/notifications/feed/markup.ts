@@ -44,9 +44,14 @@ function bodyOf({ title, body, deliveryIncident }: NotificationEntry): string {
   return `${facts.trim().replace(/[.:;,\s]+$/, "")}. Причина сохранена в журнале аудита.`;
 }
 
+/** «Заявка на регистрацию: Марья Ёлкина» is about her. */
+export function nameIn(title: string): string {
+  return title.split(":").slice(1).join(":").trim();
+}
+
 function employeeOf({ kind, title, deliveryIncident }: NotificationEntry): string {
   if (kind !== "check_alert" || deliveryIncident) return "";
-  return title.split(":").slice(1).join(":").trim();
+  return nameIn(title);
 }
 
 function employeeHtml(name: string, city: string): Html {

@@ -7,14 +7,13 @@ import { isFailed, report } from "../../../lib/screen/outcome";
 
 export type Decision = "approve" | "reject";
 
-const QUESTION = "Отклонить заявку на регистрацию? Кандидат не получит доступ, отменить нельзя.";
-
 /** Answers what the server has decided by now: also when a colleague was faster, the request waits no more. */
 export function createDecisions(host: Host) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false, keyHeaders: ["Idempotency-Key"] });
 
-  return async (id: string, decision: Decision): Promise<Decision | "decided" | undefined> => {
-    const isMeant = decision === "approve" || (await host.confirm(QUESTION, { okLabel: "Отклонить", danger: true }));
+  return async (id: string, decision: Decision, whose: string): Promise<Decision | "decided" | undefined> => {
+    const question = `Отклонить заявку на регистрацию? ${whose}. Кандидат не получит доступ, отменить нельзя.`;
+    const isMeant = decision === "approve" || (await host.confirm(question, { okLabel: "Отклонить", danger: true }));
     if (!isMeant) return undefined;
     const outcome = await command.send({
       path: `/api/registrations/${encodeURIComponent(id)}/${decision}`,

@@ -105,8 +105,9 @@ export default defineEntry({
     }
 
     async function press(id: string, decision: Decision, button: HTMLElement): Promise<void> {
+      const name = read.data?.items.find((registration) => registration.id === id)?.fullName ?? "";
       const both = button.parentElement?.querySelectorAll("button") ?? [];
-      const outcome = await whileDisabled([...both], () => decide(id, decision));
+      const outcome = await whileDisabled([...both], () => decide(id, decision, name));
       if (!outcome) return;
       globals.refreshNotifications();
       await read.reload();
