@@ -1,6 +1,7 @@
 // What follows the server's word that a command was applied, whichever way that word came.
 import type { DayPlan } from "../../contracts/day-plan";
 import { gamifReduceMotion } from "../../lib/dom/less-motion";
+import { forgetTyped } from "../../lib/dom/typed-text";
 import { acknowledge, addedRowIn, showFirstError } from "./drafts";
 import { editingField, rowElement } from "./editing";
 import {
@@ -86,6 +87,9 @@ export async function finishCommand(state: DayPlanEditorState, plan: DayPlan, pe
     state.closePrompt = false;
     state.cardError = "";
   }
+  // A sum that was a slip is still taken back with Escape. A remark was said to be saved, and stays when that closes the plan.
+  const field = editingField(state);
+  if (field instanceof HTMLTextAreaElement && !hasUnconfirmed(state)) forgetTyped(field);
   persist(state);
   announce(state, plan);
   const isLastAdded = command === "upsert_row" && ![...state.drafts.keys()].some(isAddition);

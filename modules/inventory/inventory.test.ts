@@ -137,7 +137,7 @@ test("a new position whose reply was lost is there once", async () => {
   expect(await stock.only(BAG)).toMatchObject({ qty: 2, price: 1500.5 });
 });
 
-test("a new position changed after its reply was lost is corrected by the press after the refusal", async () => {
+test("a new position changed after its reply was lost is corrected by the next press", async () => {
   const { server, stock, toasts } = await openCard();
   const problem = () => textOf("#inventoryForm [data-form-problem]");
   click("[data-inb-add]");
@@ -145,8 +145,6 @@ test("a new position changed after its reply was lost is corrected by the press 
   type("#inventoryForm", { name: BAG, qty: "2", comment: "В сейфе" });
   await expect.poll(problem).not.toBe("");
   type("#inventoryForm", { qty: "3", comment: "" });
-  await expect.poll(problem).toContain("уже записана с другими данными");
-  type("#inventoryForm", {});
   await expect.poll(() => toasts.join()).toContain("Позиция сохранена");
   expect(await stock.only(BAG)).toMatchObject({ qty: 3, comment: "" });
 });

@@ -159,6 +159,20 @@ it("a draft holds the date, another opening and Escape, until it is given up", a
   expect(await openPlan("today")).toBe(true);
 });
 
+it("a remark that is saved stays when Escape closes the plan", async () => {
+  const { colleague } = await openEditor();
+  const note = find("[name=summaryNote]");
+  note.closest("details")?.setAttribute("open", "");
+  await userEvent.click(note);
+  await userEvent.keyboard("Забрать ключи");
+  const saved = async () => (await colleague.read()).header.summaryNote;
+  await expect.poll(saved).toBe("Забрать ключи");
+  await saysStatus(SAVED);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(isOpen).toBe(false);
+  expect(await saved()).toBe("Забрать ключи");
+});
+
 it("Escape closes the add panel before the dialog, and the focus returns to what opened it", async () => {
   const { openPlan } = await mountEditor();
   const opener = document.body.appendChild(document.createElement("button"));

@@ -52,17 +52,19 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       city,
       date,
       client_key: shift.client_key,
-      ...(shift.id ? { id: shift.id } : { beside: listed.beside }),
+      ...(shift.id && { id: shift.id }),
+      beside: listed.beside,
       ...(form.revision !== "" && { expected_revision: form.revision }),
       ...fields,
       ...decision,
     };
     drafts.sending(key, form, shiftTexts({ ...shift, ...fields }));
     const outcome = await write({ path: PATH, body, about: key });
-    if (outcome.kind === "conflict" && !shift.id) shifts.noteBeside(listed);
+    const hasAnother = outcome.kind === "conflict" && outcome.reply.shift_id !== undefined;
+    if (hasAnother) shifts.noteBeside(key);
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
-    const isHarmless = now && now.revision !== form.revision && !now.isOvertaken;
+    const isHarmless = !hasAnother && now && now.revision !== form.revision && !now.isOvertaken;
     if (outcome.kind === "conflict" && isHarmless && !repeated) return send(key, { decision });
     drafts.settle(key, outcome.kind);
     return outcome;

@@ -17,7 +17,7 @@ export interface ListedShift {
   shift: RegionalShift;
   /** Somebody has deleted it, and it is shown for the text that is typed in it. */
   isGone?: true;
-  /** Of a new one: the saved shifts that its person has been shown beside it, and may mean to add another to. */
+  /** The saved shifts that were shown when it got its person, who may be meant to have another. */
   beside?: string[];
 }
 
@@ -84,7 +84,10 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
         if (!isKept) known.delete(each.key);
         return isKept;
       });
-      for (const each of stored) known.set(each.key, each);
+      const shown = shifts.map(({ id }) => id);
+      // What comes while a name is typed has not been seen.
+      for (const each of stored)
+        known.set(each.key, { ...each, beside: (typed.has(each.key) && known.get(each.key)?.beside) || shown });
       return [...stored, ...others.map((each) => (each.shift._new ? each : { ...each, isGone: true as const }))];
     },
     find: (key: string) => known.get(key),
@@ -95,8 +98,9 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
       return added;
     },
     /** The person has been told of a shift that came meanwhile. */
-    noteBeside(added: ListedShift): void {
-      added.beside = savedOn(added.city, added.date);
+    noteBeside(key: string): void {
+      const told = known.get(key);
+      if (told) told.beside = savedOn(told.city, told.date);
     },
     remove(key: string): void {
       known.delete(key);

@@ -198,20 +198,25 @@ test("a check that arrives under an edit neither stops it nor is lost", async ()
   expect(await shiftOf(server, "Вера Зимина")).toMatchObject({ camera: "Canon R9", revenue: 500 });
 });
 
-test("who adds a shift for somebody whom a check has just brought in hears of that before a second one is made", async () => {
-  const { server } = await openDay();
-  const takingsOf = async () =>
-    (await dayOf(server)).shifts.filter(({ employee_name }) => employee_name === KIRILL).map(({ revenue }) => revenue);
-  find("[data-reg-add-shift=severogorsk]").click();
-  const shift = openShift("Новый выход");
-  await userEvent.fill(shift.field("employee_name"), KIRILL);
-  await userEvent.fill(shift.field("revenue"), "7000");
-  server.switches.deliverCheck({ employee: KIRILL, amount: 3000 });
-  await shift.save();
-  expect([await takingsOf(), shift.said()]).toEqual([[3000], expect.stringContaining("уже есть выход в этот день")]);
-  await shift.save();
-  expect(await takingsOf()).toEqual([3000, 7000]);
-});
+test.each(["Новый выход", "Вера Зимина"])(
+  "%s: whoever gives a shift to somebody with a new one hears of that first",
+  async (name) => {
+    const { server } = await openDay();
+    const takingsOf = async () =>
+      (await dayOf(server)).shifts
+        .filter(({ employee_name }) => employee_name === KIRILL)
+        .map(({ revenue }) => revenue);
+    if (name === "Новый выход") find("[data-reg-add-shift=severogorsk]").click();
+    const shift = openShift(name);
+    await userEvent.fill(shift.field("employee_name"), KIRILL);
+    await userEvent.fill(shift.field("revenue"), "7000");
+    server.switches.deliverCheck({ employee: KIRILL, amount: 3000 });
+    await shift.save();
+    expect([await takingsOf(), shift.said()]).toEqual([[3000], expect.stringContaining("уже есть выход в этот день")]);
+    await shift.save();
+    expect((await takingsOf()).sort()).toEqual([3000, 7000]);
+  },
+);
 
 test("a new shift whose reply was lost is saved once, and its form stays under the fingers", async () => {
   const { server, toasts } = await openDay();
