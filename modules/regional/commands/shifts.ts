@@ -61,7 +61,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     drafts.sending(key, form, shiftTexts({ ...shift, ...fields }));
     const outcome = await write({ path: PATH, body, about: key });
     const hasAnother = outcome.kind === "conflict" && outcome.reply.shift_id !== undefined;
-    if (hasAnother) shifts.noteBeside(key);
+    if (hasAnother) shifts.tellOfAnother(key);
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
     const isHarmless = !hasAnother && now && now.revision !== form.revision && !now.isOvertaken;

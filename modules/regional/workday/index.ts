@@ -59,8 +59,10 @@ export function createWorkday(region: Region): Part {
   function hearName({ type, target }: Event): void {
     const key = target instanceof HTMLInputElement && target.name === "employee_name" && target.form?.dataset.draft;
     if (!key) return;
-    if (type === "input") people.noteTyping(key);
-    else {
+    if (type === "input") {
+      people.noteTyping(key);
+      shifts.nameAgain(key);
+    } else {
       people.follow(key);
       region.repaint();
     }

@@ -19,6 +19,8 @@ export interface ListedShift {
   isGone?: true;
   /** The saved shifts that were shown when it got its person, who may be meant to have another. */
   beside?: string[];
+  /** The same after a refusal that named another one: counts once the name is typed again. */
+  told?: string[];
 }
 
 export type ShiftList = ReturnType<typeof createShiftList>;
@@ -86,8 +88,10 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
       });
       const shown = shifts.map(({ id }) => id);
       // What comes while a name is typed has not been seen.
-      for (const each of stored)
-        known.set(each.key, { ...each, beside: (typed.has(each.key) && known.get(each.key)?.beside) || shown });
+      for (const each of stored) {
+        const { beside = shown, told } = (typed.has(each.key) && known.get(each.key)) || {};
+        known.set(each.key, { ...each, beside, told });
+      }
       return [...stored, ...others.map((each) => (each.shift._new ? each : { ...each, isGone: true as const }))];
     },
     find: (key: string) => known.get(key),
@@ -97,10 +101,14 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
       known.set(added.key, added);
       return added;
     },
-    /** The person has been told of a shift that came meanwhile. */
-    noteBeside(key: string): void {
-      const told = known.get(key);
-      if (told) told.beside = savedOn(told.city, told.date);
+    /** Of a new one, the next press is the answer. A saved one would lose its person by that. */
+    tellOfAnother(key: string): void {
+      const listed = known.get(key);
+      if (listed) listed[listed.shift.id ? "told" : "beside"] = savedOn(listed.city, listed.date);
+    },
+    nameAgain(key: string): void {
+      const listed = known.get(key);
+      if (listed?.told) listed.beside = listed.told;
     },
     remove(key: string): void {
       known.delete(key);

@@ -213,6 +213,11 @@ test.each(["Новый выход", "Вера Зимина"])(
     server.switches.deliverCheck({ employee: KIRILL, amount: 3000 });
     await shift.save();
     expect([await takingsOf(), shift.said()]).toEqual([[3000], expect.stringContaining("уже есть выход в этот день")]);
+    if (name === "Вера Зимина") {
+      await shift.save();
+      expect(await takingsOf()).toEqual([3000]);
+      await userEvent.fill(shift.field("employee_name"), KIRILL);
+    }
     await shift.save();
     expect((await takingsOf()).sort()).toEqual([3000, 7000]);
   },
