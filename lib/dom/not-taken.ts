@@ -25,6 +25,12 @@ export function wasTooSoon(since: number): boolean {
   return pressedAt - since < MEANT_MS;
 }
 
+/** What the finger was meant for: a message may lie over it that came while it was on its way. */
+export function pressedPlace({ target, clientX, clientY }: MouseEvent): EventTarget | null | undefined {
+  const isMessage = target instanceof Element && target.id === "toast";
+  return isMessage ? document.elementsFromPoint(clientX, clientY)[1] : target;
+}
+
 /** For a press that was meant for something else: the control looks shut for a moment, and the next press counts. */
 export function showNotTaken(control: Element | null | undefined): void {
   control?.animate({ opacity: [0.35, 0.35, 1] }, { id: "not-taken", duration: MEANT_MS });

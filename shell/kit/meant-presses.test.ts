@@ -2,6 +2,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { elements } from "../state";
+import { showToast, withdrawToast } from "../toast/toast";
 import "./meant-presses";
 
 let pressed: string[] = [];
@@ -49,6 +51,20 @@ test("the second tap on a button that closes its sheet does not reach the page b
   vi.advanceTimersByTime(450);
   await press();
   expect(pressed).toEqual(["Принять"]);
+});
+
+test("nor does it through the message that the first tap has brought", async () => {
+  const { press, closed } = showSheet("<button>Принять</button>", 0);
+  const toast = Object.assign(document.createElement("div"), { id: "toast", popover: "manual" });
+  toast.style.cssText = "inset: 0; width: 100vw; height: 100vh";
+  document.body.append(toast);
+  elements.toast = toast;
+  await press();
+  await closed;
+  showToast("Сохранено");
+  await press();
+  withdrawToast("Сохранено");
+  expect(pressed).toEqual([]);
 });
 
 test("whoever enters one after the other opens the next sheet at once, and nobody by a double tap", async () => {

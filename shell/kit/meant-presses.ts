@@ -3,7 +3,7 @@
 // the sheet's place, the second would answer that. Where the first has taken a row away, the second would take the next one. It was
 // meant for what the first one has pressed, and does nothing. Nor does a tap that decides about a record which has only just come to
 // that place.
-import { showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
+import { pressedPlace, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
 import { hasJustMoved } from "../../lib/dom/still-rows";
 
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
@@ -27,7 +27,8 @@ let last: Press | undefined;
 let closedAt = Number.NEGATIVE_INFINITY;
 
 function judge(event: PointerEvent): void {
-  const { clientX, clientY, detail, target, isTrusted, pointerType, timeStamp } = event;
+  const { clientX, clientY, detail, isTrusted, pointerType, timeStamp } = event;
+  const target = pressedPlace(event);
   // A key's click has no place.
   if (!isTrusted || !detail || !(target instanceof Element)) return;
   const control = target.closest(CONTROLS);

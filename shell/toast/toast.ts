@@ -1,7 +1,6 @@
 import type { ToastKind } from "../../contracts/globals/shell";
-import { wasTooSoon } from "../../lib/dom/not-taken";
+import { pressedPlace, wasTooSoon } from "../../lib/dom/not-taken";
 import { say } from "../../lib/dom/say";
-import { hasJustMoved } from "../../lib/dom/still-rows";
 import { safelyRunTarkelMotion } from "../kit/motion/start";
 import { handsRestFor } from "../live/live-refresh";
 import { elements, state } from "../state";
@@ -74,11 +73,11 @@ export function withdrawToast(message: string): void {
 }
 
 /** A finger that was on its way when the message came presses what it was meant for. */
-function takeTap({ clientX, clientY }: MouseEvent): void {
-  const [, under] = document.elementsFromPoint(clientX, clientY);
-  const control = wasTooSoon(shownAt) ? under?.closest<HTMLElement>("a, button, summary") : undefined;
+function takeTap(event: MouseEvent): void {
+  const under = wasTooSoon(shownAt) ? pressedPlace(event) : undefined;
+  const control = under instanceof Element && under.closest<HTMLElement>("a, button, summary");
   hideToast();
-  if (control && !hasJustMoved(control)) control.click();
+  if (control) control.click();
 }
 
 function show(toast: HTMLElement): void {
