@@ -182,3 +182,17 @@ test("a tap that was on its way when a message came presses what it was meant fo
     expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 1]);
   }
 });
+
+test("whoever puts a message away that another has just replaced presses nothing beneath", async () => {
+  document.body.innerHTML = `${MESSAGE}<button style="position: fixed; inset: 0; width: 100vw">Подтвердить</button>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  const pressed = vi.fn();
+  document.querySelector("button")?.addEventListener("click", pressed);
+  showToast("Нет сети", "error");
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  showToast("Сохранено");
+  const { x: clientX, y: clientY } = toast.getBoundingClientRect();
+  toast.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX: clientX + 5, clientY: clientY + 5 }));
+  expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 0]);
+});

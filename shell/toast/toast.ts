@@ -81,7 +81,6 @@ function takeTap(event: MouseEvent): void {
 }
 
 function show(toast: HTMLElement): void {
-  shownAt = performance.now();
   toast.togglePopover?.(true);
   requestAnimationFrame(() => placeToast(toast));
   changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["hidden", "open"] });
@@ -130,6 +129,8 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   toast.textContent = message;
   say(message);
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === look);
+  // Whoever presses where another message has stood means to put that away.
+  if (!toast.matches(".visible")) shownAt = performance.now();
   toast.classList.add("visible");
   // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.
   if (kind === "news") show(toast);

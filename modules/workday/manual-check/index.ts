@@ -177,6 +177,8 @@ export function createManualChecks(context: WorkdayContext) {
     if (!own.ownsForm()) return false;
     const ownsForm = () => submission === own && own.ownsForm();
     const typed = view.amount.value;
+    // By the time of the answer another city's currency may be the current one.
+    const money = formatMoney(host, check.amount);
     submission = own;
     renderManualCheck();
     try {
@@ -185,7 +187,6 @@ export function createManualChecks(context: WorkdayContext) {
       if ((!submission || submission === own) && view.amount.value === typed)
         view.amount.value = view.choice.value = "";
       if (!ownsForm()) return true;
-      const money = formatMoney(host, check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
       modal?.close();
       if (outcome.reply.dedup) host.toast(knownCheckText(money), "warn");
@@ -194,7 +195,7 @@ export function createManualChecks(context: WorkdayContext) {
       const message = errorMessage(error, FAILURE);
       if (!ownsForm()) {
         // The form is closed or another day's, and nothing there would remind of the sale.
-        host.toast(`Чек ${formatMoney(host, check.amount)} · ${row.employee}: ${message}`, "error");
+        host.toast(`Чек ${money} · ${row.employee}: ${message}`, "error");
         return false;
       }
       showOutcome(view, "error", message);
