@@ -66,7 +66,7 @@ export interface OpenSlotsReply {
   timeZone: string;
   openSlots: OpenSlot[];
   mine: ShiftSlot[];
-  /** Own bookings and requests that a manager has deleted. */
+  /** Own bookings and requests that a manager has deleted or given to somebody else. */
   calledOff?: ShiftSlot[];
 }
 

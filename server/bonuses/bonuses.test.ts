@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { CityRecord } from "../../contracts/city";
+import type { NotificationsReply } from "../../contracts/notifications";
 import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { EmployeeBonuses, EmployeeMonthAnalytics, WaitingBonus } from "../../contracts/rating";
 import { cityByCode } from "../ground/rights";
@@ -120,6 +121,9 @@ test("a newcomer who got their card after their name was typed into the day is o
   const { id } = (await post("/api/employees", { full_name: name, level_code: "N", status: "intern" })).body;
   expect((await post("/api/work-day/commit", { date, plan: 50_000, status: "closed" })).status).toBe(200);
   expect(bonusesOf(city).map(({ offeredFor }) => offeredFor)).toContain(`first-shift:${id}`);
+  // Also whoever has closed the day hears that it waits.
+  const { items } = (await owner.get<NotificationsReply>("/api/notifications")).body;
+  expect(items.map(({ title }) => title)).toContain(`Предложен бонус: ${name}`);
 });
 
 test.each(["Новичок Первый", "Новичок Перваков"])(

@@ -1,6 +1,7 @@
 // Bonuses that the network's rules offer by themselves when a day is closed. Somebody still has to approve them.
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
+import { systemAuthor } from "../ground/due-work";
 import { notify, settleNotice } from "../ground/notifications";
 import { newId, removeWhere, worldRecords } from "../ground/records";
 import { decidesProposals } from "../ground/rights";
@@ -111,7 +112,8 @@ export function offerBonuses(author: Author, day: Day): void {
     bonusesOf(city).push(record);
     everywhere.push(record);
     bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
-    notify(author, bonusWaits({ city, record }, decidesProposals));
+    // Whoever has closed the day proposes nothing, and may be the one who decides.
+    notify(systemAuthor(world), bonusWaits({ city, record }, decidesProposals));
   }
 }
 

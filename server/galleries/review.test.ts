@@ -76,6 +76,10 @@ test("a photo that was sent back is the photographer's turn until they answer, a
   expect(await turns()).toEqual([1, "Во сколько?"]);
   await answer(first, "Переснял", true);
   expect(await turns()).toEqual([0, "Переснял"]);
+  await decide("reshoot");
+  expect(await turns()).toEqual([1, undefined]);
+  await answer(first, "Переснял ещё раз", true);
+  expect(await turns()).toEqual([0, "Переснял ещё раз"]);
   await manager.post(`/api/galleries/${gallery.id}/photos/${first}/messages`, { body: "Всё ещё темно" });
   expect(await turns()).toEqual([1, undefined]);
   await answer(first, "Готово", true);

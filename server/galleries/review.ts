@@ -189,7 +189,10 @@ function note(
   record.history.unshift({ action, actor: account.fullName, createdAt, photoId: photo?.file.id ?? null });
 }
 
-/** A decision that changes nothing leaves no trace, and outdates nobody's. */
+/**
+ * A decision that changes nothing leaves no trace, and outdates nobody's. Where the photographer has answered since, the same
+ * one again is the manager's word on that.
+ */
 function decide(
   call: Call,
   found: FoundGallery,
@@ -198,17 +201,20 @@ function decide(
   action: "photo.review" | "photo.bulk_review",
 ): void {
   const revision = found.record.reviewRevision + 1;
-  const changed = photos.filter((photo) =>
-    photoTrail.changed(call, { ...found, photo }, { action: `gallery.${action}` }, () =>
-      Object.assign(photo, decision),
-    ),
-  );
+  const event = { action: `gallery.${action}` };
+  const decided = photos.filter((photo) => {
+    const item = { ...found, photo };
+    const isChanged = photoTrail.changed(call, item, event, () => Object.assign(photo, decision));
+    const isAnswer = !isChanged && openAnswer(photo) !== undefined;
+    if (isAnswer) photoTrail.noted(call, item, event);
+    return isChanged || isAnswer;
+  });
   const reviewedAt = timestamp(call.world.now());
-  for (const photo of changed)
+  for (const photo of decided)
     Object.assign(photo, { decidedIn: revision, reviewedAt, reviewedBy: call.account.fullName });
-  if (!changed.length) return;
+  if (!decided.length) return;
   found.record.reviewRevision = revision;
-  note(call, found, action, action === "photo.review" ? changed[0] : undefined);
+  note(call, found, action, action === "photo.review" ? decided[0] : undefined);
 }
 
 const selectedOf = ({ record }: FoundGallery) => record.photos.filter(({ selected }) => selected);

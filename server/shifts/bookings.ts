@@ -31,6 +31,8 @@ function demandNoTwin(city: City, fields: SlotFields, except?: Slot): void {
   if (twinOf(city, fields, except)) throw conflict("Этот человек уже записан на это время", { code: SLOT_CONFLICT });
 }
 
+const calledOffKey = (employeeId: string, { date, time }: Slot) => `${employeeId} ${date} ${time}`;
+
 function touchWeek(city: City, { date }: Slot): void {
   weekOf(city, mondayOf(date)).revision += 1;
 }
@@ -44,10 +46,19 @@ export function addSlot(author: Author, city: City, fields: SlotFields, action: 
   return slot;
 }
 
+/** Of a slot that its person has not given up themselves. */
+function noteCalledOff(city: City, slot: Slot): void {
+  const employeeId = bookedEmployee(city, slot);
+  if (employeeId && holdsPlace(slot) && isAhead(city, slot.date, slot.time))
+    calledOffIn(city).set(calledOffKey(employeeId, slot), slot);
+}
+
 export function changeSlot(author: Author, city: City, slot: Slot, fields: SlotFields): void {
   demandNoTwin(city, fields, slot);
+  const before = { ...slot, id: newId(author.world) };
   // What is agreed on while somebody is away stands.
   updateSlot(author, city, slot, { ...fields, statusBefore: undefined });
+  if (bookedEmployee(city, before) !== bookedEmployee(city, slot)) noteCalledOff(city, before);
 }
 
 function updateSlot(author: Author, city: City, slot: Slot, fields: Partial<SlotFields>): void {
@@ -61,9 +72,8 @@ export function removeSlots(author: Author, city: City, slots: readonly Slot[], 
   for (const slot of slots) {
     const day = slotsOn(city, slot.date);
     day.splice(day.indexOf(slot), 1);
-    const employeeId = bookedEmployee(city, slot);
-    if (employeeId && action !== WITHDRAWAL && holdsPlace(slot) && isAhead(city, slot.date, slot.time))
-      calledOffIn(city).set(`${employeeId} ${slot.date} ${slot.time}`, slot);
+    if (action === WITHDRAWAL) calledOffIn(city).delete(calledOffKey(bookedEmployee(city, slot), slot));
+    else noteCalledOff(city, slot);
     touchWeek(city, slot);
     slotTrail.removed(author, { city, slot }, { action });
   }

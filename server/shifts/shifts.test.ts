@@ -53,8 +53,8 @@ test("a booking links by name, keeps what a save leaves out, and never stands tw
   expect((await own()).mine.map(({ id }) => id)).not.toContain(slot.id);
 });
 
-test("a photographer learns of a booking that a manager has deleted, until they are booked at that time again", async () => {
-  const { anna, manager, book, own, week } = setUp();
+test("a photographer learns of a booking that a manager has taken from them, until they are booked at that time again", async () => {
+  const { anna, manager, book, save, own, week } = setUp();
   const remove = (id?: string) => manager.post("/api/shift-slots/bulk-delete", { city, ids: [id] });
   const times = async () => (await own()).calledOff?.map(({ slot_date, slot_time }) => `${slot_date} ${slot_time}`);
   await anna.post("/api/my/enroll", CELL);
@@ -68,6 +68,11 @@ test("a photographer learns of a booking that a manager has deleted, until they 
   const { slot } = (await book()).body;
   expect(await times()).toEqual([]);
   await remove(slot.id);
+  expect(await times()).toEqual([`${CELL.slotDate} ${CELL.slotTime}`]);
+  await anna.post("/api/my/enroll", CELL);
+  await anna.send("DELETE", `/api/my/enroll/${await request()}`);
+  expect(await times()).toEqual([]);
+  await save({ id: (await book()).body.slot.id, name: "Кто-то другой", phone: "" });
   expect(await times()).toEqual([`${CELL.slotDate} ${CELL.slotTime}`]);
 });
 
