@@ -49,10 +49,10 @@ async function askCancel(host: Host, duel: Duel): Answer {
 }
 
 async function askFinish(host: Host, duel: Duel): Answer {
-  const question = isCityDuel(duel)
-    ? "Завершить городскую зарубу и зафиксировать перевод ставки?"
-    : "Завершить зарубу сейчас и зафиксировать результат?";
-  if (!(await host.confirm(question, { okLabel: "Завершить" }))) return undefined;
+  const [question, sides] = isCityDuel(duel)
+    ? ["Завершить городскую зарубу и зафиксировать перевод ставки?", duel.participants.map(({ cityName }) => cityName)]
+    : ["Завершить зарубу сейчас и зафиксировать результат?", duel.participants.map(({ name }) => name)];
+  if (!(await host.confirm(`${question} ${sides.join(", ")}.`, { okLabel: "Завершить" }))) return undefined;
   if (!isCityDuel(duel) || !duel.finishRequiresReason) return { action: "finish" };
   const reason = await askReason(
     host,
