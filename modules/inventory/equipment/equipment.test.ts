@@ -74,7 +74,7 @@ test("a new unit whose reply was lost is there once; an edit leaves a colleague'
   await expect.poll(now).toMatchObject({ note: "Без рассеивателя", serial: "НОВЫЙ-1", cost: unit.cost });
 });
 
-test("a new unit changed after its reply was lost is corrected by the press after the refusal", async () => {
+test("a new unit changed after its reply was lost is corrected by the next press", async () => {
   const { server, units, toasts } = await openUnits();
   const problem = () => textOf("#equipmentForm [data-form-problem]");
   click("[data-inb-addequip]");
@@ -82,15 +82,13 @@ test("a new unit changed after its reply was lost is corrected by the press afte
   type("#equipmentForm", { name: "Вспышка Godx", kind: "flash" });
   await expect.poll(problem).not.toBe("");
   type("#equipmentForm", { name: "Вспышка Godox" });
-  await expect.poll(problem).toContain("уже записана с другими данными");
-  type("#equipmentForm", {});
   await expect.poll(() => toasts.join()).toContain("Единица сохранена");
   const added = (await units()).filter(({ name }) => name.startsWith("Вспышка God"));
   expect(added).toMatchObject([{ name: "Вспышка Godox", kind: "flash" }]);
 });
 
 test("a new unit changed after its reply was lost is no second one, and the next equal one is", async () => {
-  const { server, units, toasts } = await openUnits();
+  const { server, units } = await openUnits();
   const added = async () => (await units()).filter(({ name }) => name === "Вспышка Godox").length;
   const problem = () => textOf("#equipmentForm [data-form-problem]");
   click("[data-inb-addequip]");
@@ -98,16 +96,11 @@ test("a new unit changed after its reply was lost is no second one, and the next
   type("#equipmentForm", { name: "Вспышка Godox", kind: "flash" });
   await expect.poll(problem).not.toBe("");
   type("#equipmentForm", { note: "Без рассеивателя" });
-  await expect.poll(problem).toContain("уже записана с другими данными");
-  expect(await added()).toBe(1);
-  click("#equipmentDialog [data-dialog-dismiss]");
-  await expect.poll(() => at("#confirmDialog[open]")).not.toBe(null);
-  agree();
   await expect.poll(() => at("#equipmentDialog[open]")).toBe(null);
+  expect(await added()).toBe(1);
   click("[data-inb-addequip]");
   type("#equipmentForm", { name: "Вспышка Godox", kind: "flash" });
-  await expect.poll(() => toasts.join()).toContain("Единица сохранена");
-  expect(await added()).toBe(2);
+  await expect.poll(added).toBe(2);
 });
 
 test("filters and search narrow the units, and a filter goes with its last unit", async () => {
