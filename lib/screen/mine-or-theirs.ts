@@ -32,8 +32,10 @@ export async function wantsMine(
   mine: string,
   theirs: string,
   { by }: Change = {},
+  whose = "",
 ): Promise<boolean | undefined> {
-  const question = `${by || "Коллега"}: ${said(differencesIn(theirs, mine))}. Записать вместо этого ${said(differencesIn(mine, theirs))}?`;
+  const texts = [differencesIn(theirs, mine), differencesIn(mine, theirs)].map(said);
+  const question = `${by || "Коллега"}: ${texts[0]}. Записать вместо этого ${texts[1]}?${whose && ` ${whose}.`}`;
   let isDeclined = false;
   const declined = () => {
     isDeclined = true;
@@ -71,6 +73,8 @@ export function seenTexts(root: HTMLElement, signal: AbortSignal): (field: Field
 interface Versions<Values> {
   mine: Values;
   seen: Values;
+  /** What the question is about, where the texts don't say it. */
+  whose?: string;
 }
 
 type Send = (body: object) => Promise<Outcome>;
@@ -81,7 +85,7 @@ type Send = (body: object) => Promise<Outcome>;
  */
 export async function saveRow<Values extends object>(
   host: Pick<Host, "confirm">,
-  { mine, seen }: Versions<Values>,
+  { mine, seen, whose }: Versions<Values>,
   say: (values: Values) => string,
   send: Send,
 ): Promise<Outcome | undefined> {
@@ -96,13 +100,18 @@ export async function saveRow<Values extends object>(
     if (!isTyped) next[name] = theirs[name];
     isDisputed ||= isTyped && theirs[name] !== seen[name];
   }
-  const isMine = !isDisputed || (await wantsMine(host, say(next), say(theirs), changeIn(outcome.reply)));
+  const isMine = !isDisputed || (await wantsMine(host, say(next), say(theirs), changeIn(outcome.reply), whose));
   if (!isMine) return isMine === undefined ? { kind: "ignored" } : undefined;
-  return saveRow(host, { mine: next, seen: theirs }, say, send);
+  return saveRow(host, { mine: next, seen: theirs, whose }, say, send);
 }
 
 /** The same for one text. */
-export function saveField(host: Pick<Host, "confirm">, name: string, { mine, seen }: Versions<string>, send: Send) {
-  const versions = { mine: { [name]: mine }, seen: { [name]: seen } };
+export function saveField(
+  host: Pick<Host, "confirm">,
+  name: string,
+  { mine, seen, whose }: Versions<string>,
+  send: Send,
+) {
+  const versions = { mine: { [name]: mine }, seen: { [name]: seen }, whose };
   return saveRow(host, versions, (values) => asText(values[name]), send);
 }

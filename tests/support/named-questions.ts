@@ -12,7 +12,7 @@ const VIEWS = "[role=tab], [aria-selected], [aria-current]";
 let about = new Set<string>();
 const unnamed = new Set<string>();
 
-const wordsIn = (text = "") => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
+const wordsIn = (text = "") => text.toLowerCase().match(/\p{L}+|[1-9]\d*/gu) ?? [];
 
 /** Names change their endings: «Нина Соболева», «уволить Нину Соболеву». */
 function isSameWord(one: string, other: string): boolean {
@@ -31,7 +31,9 @@ function wordsOf(record: Element): string[] {
 
 function kindOf(control: Element): string {
   const marks = control.getAttributeNames().filter((name) => name.startsWith("data-"));
-  return `${control.tagName} ${marks} ${wordsIn(control.ariaLabel ?? control.textContent ?? "")[0]}`;
+  const [label] = (control instanceof HTMLInputElement && control.labels) || [];
+  const name = wordsIn(control.ariaLabel ?? (label ?? control).textContent ?? "")[0];
+  return `${control.tagName} ${marks} ${control.getAttribute("name")} ${name}`;
 }
 
 /** What is asked of whoever leaves is about no record. */

@@ -95,7 +95,7 @@ export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
       const [mine, theirs] = [changes, now].map(({ [name]: value }) =>
         name === "amount" ? money(Number(value)) : value,
       );
-      const isMine = await wantsMine(host, String(mine), String(theirs), by);
+      const isMine = await wantsMine(host, String(mine), String(theirs), by, expenseName(seen));
       if (isMine || draft[name] !== changes[name]) continue;
       draft[name] = undefined;
       if (isMine === undefined) Object.assign(open, { [name]: changes[name] });

@@ -33,7 +33,7 @@ export function createSerials(inventory: Inventory) {
     // A closed city refuses too, and nobody has changed anything.
     if (!newest || isCanonicallyEqual(newest._offlineCurrent, row._offlineCurrent)) return undefined;
     if ([row.serial, serial].includes(newest.serial)) return newest;
-    const isMine = await wantsMine(host, serial, newest.serial, change);
+    const isMine = await wantsMine(host, serial, newest.serial, change, row.name);
     return isMine === undefined ? "open" : isMine ? newest : undefined;
   }
 

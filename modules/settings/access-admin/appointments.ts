@@ -160,7 +160,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
       : { path: `/api/cities/${encodeURIComponent(String(city.id))}`, method: "PATCH" };
     const outcome = await saveRow(
       host,
-      { mine: { [field]: value }, seen: { [field]: post.holder } },
+      { mine: { [field]: value }, seen: { [field]: post.holder }, whose: `${title} · ${post.label}` },
       (holders) => nameOf(holders[field]),
       (body) =>
         appoint.send({

@@ -108,7 +108,7 @@ export function createTargets(summary: Summary): Targets {
 
   async function save(slot: Slot, field: Field): Promise<void> {
     const [kind, store] = slot === "target" ? [TARGET, target] : [DECADE_PLAN, plans];
-    const [key, text, author] = [keyOf(slot), field.value, actor()];
+    const [key, text, author, whose] = [keyOf(slot), field.value, actor(), field.ariaLabel ?? ""];
     // A field that is taken off the page while somebody types in it reports a change too.
     if (field.dataset.key !== key || !mayEdit()) return;
     const typed = readMoney(text, { negative: kind.negative });
@@ -132,7 +132,7 @@ export function createTargets(summary: Summary): Targets {
     const isAsked = typeof current === "number" && isShown && actor() === author;
     let isMine: boolean | undefined = false;
     if (isAsked) {
-      isMine = await wantsMine(host, moneyText(typed.amount), moneyText(current), changeIn(change));
+      isMine = await wantsMine(host, moneyText(typed.amount), moneyText(current), changeIn(change), whose);
       seen.set(key, current);
       if (unconfirmed.get(key) === typed) unconfirmed.delete(key);
       if (isMine && actor() === author) return save(slot, field);
