@@ -146,7 +146,7 @@ test("on the board a saved check takes the place of the refusal before it", asyn
   await expect(page.locator("#checkSubmit")).toBeEnabled();
   await page.keyboard.type("500");
   await page.keyboard.press("Enter");
-  await saw(page, "Чек сохранён: 500\u00a0₽");
+  await saw(page, "Чек сохранён: 500 ₽");
 });
 
 test("goods are sold without a network by somebody who has opened only the board", async ({ app }) => {
