@@ -35,9 +35,11 @@ function judge(event: PointerEvent): void {
   const dialog = target.closest("dialog");
   // Of a mouse the browser tells by itself whether a click is the second of a double one.
   const isSecond = pointerType !== "mouse" || detail > 1;
-  // Rows that are decided about keep their places by themselves.
+  // Rows that are decided about keep their places by themselves, and what folds a row's details takes none.
   const hasTakenRow =
-    last?.list && last.list.childElementCount < last.rows && !control?.matches("[data-requires-write]");
+    last?.list &&
+    last.list.childElementCount < last.rows &&
+    !control?.matches("[data-requires-write], [aria-expanded]");
   const isMeantForFirst =
     last &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&

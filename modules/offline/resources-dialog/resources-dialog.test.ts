@@ -26,10 +26,10 @@ async function openTasks(login: string, server = startInProcess()) {
   await pwa().readTasks(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
   screen.setOnline(false);
   expect(await open("tasks")).toBe(true);
-  // News of the device may have begun another painting.
-  await expect.element(dialog.getByText(STAND)).toBeVisible();
-  const card = present(dialog.getByText(STAND).element().closest("details"));
-  if (!card.open) await dialog.getByText(STAND).click();
+  // News of the device may have begun another painting, and what still waits to be sent has the same name.
+  const cards = () => [...document.querySelectorAll<HTMLDetailsElement>("[data-saved-task]")];
+  const card = await vi.waitFor(() => present(cards().find(({ textContent }) => textContent.includes(STAND))));
+  if (!card.open) await userEvent.click(present(card.querySelector("summary")));
   const onServer = async () => {
     const { body } = await server.api("manager").get<TaskListReply>("/api/tasks");
     return present(body.tasks.find(({ title }) => title.startsWith("Оформить стенд")));

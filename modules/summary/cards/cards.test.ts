@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../../contracts/summary";
+import { sleep } from "../../../lib/async";
 import { sumOf } from "../../../lib/domain/money";
 import { expensesOf } from "../../../server/expenses/records";
 import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
@@ -135,6 +136,8 @@ test("three Ctrl-clicked cells show their sum, open no day, and the sum follows 
   await userEvent.click(find("[data-sumb-sum]"));
   await userEvent.click(cellOf("2026-07-07", "net"));
   expect(textOf("#sumbSumBar")).toContain("2 ячейки");
+  // Sooner it would be the second half of a double click.
+  await sleep(400);
   await userEvent.click(find("[data-sumb-sum]"));
   expect(textOf("#sumbSumBar")).toBe("");
 });
