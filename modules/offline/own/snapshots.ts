@@ -88,3 +88,11 @@ export function finishRead(turn: ReadTurn, value: OwnValues[OwnSection] | null):
     return true;
   });
 }
+
+/** Takes no room, so a full device can still do it. */
+export function dropCopy(who: Acting, section: OwnSection): Promise<void> {
+  const { transactOutbox, OFFLINE } = outbox();
+  return transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", ({ store }) => {
+    store(OFFLINE.SNAPSHOTS).delete(rowId(who, section));
+  });
+}
