@@ -25,6 +25,8 @@ export interface OwnPageOptions<Section extends OwnSection> {
   draftTrouble: string;
   /** After every look at what waits. */
   painted?(rows: OwnRows): unknown;
+  /** Before the person leaves. What it throws is said, and the page stays. */
+  leave?(): unknown;
   /** While true, the form stays locked. */
   isHeld?(rows: OwnRows): boolean;
   /** A contact edit has come back from the queue, into the draft. */
@@ -74,6 +76,7 @@ export async function openOwnPage<Section extends OwnSection>(
         if (isBusy) throw new Error(BUSY);
         await writes;
         if (isDraftLost) throw new Error("Черновик не сохранён. Форма остаётся открытой");
+        await options.leave?.();
       },
     });
   if (!copy || !workspace) return undefined;
