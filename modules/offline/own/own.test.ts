@@ -113,9 +113,12 @@ test("a photo whose new gallery was deleted elsewhere fails where it can be seen
 test.each([
   ["no room at all", () => false],
   ["no room for a list", (row: object) => !("value" in row)],
-])("with %s a phone shows what the server says, and has no older copy that hides it", async (_, hasRoom) => {
-  const { pwa } = await openDevice();
+])("with %s a phone goes by the server, and by its older copy only where there is no network", async (_, hasRoom) => {
+  const { pwa, setOnline, value } = await openDevice();
   fillDevice(hasRoom);
   expect(await (await pwa.readOwn("galleries")).json()).toHaveProperty("galleries");
   expect(await pwa.savedOwn("galleries")).toBeNull();
+  setOnline(false);
+  expect(await (await pwa.readOwn("galleries")).json()).toMatchObject(value);
+  expect(await pwa.ownGalleries()).toHaveLength(value.galleries.length);
 });

@@ -4,7 +4,7 @@ import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { whereStorable } from "../outbox/storage-status";
 import { type Acting, acting, distrustPage, isDenied, outbox, PATHS } from "./acting";
-import { dropCopy, finishRead, type ReadTurn, saved, startRead } from "./snapshots";
+import { finishRead, noteStored, type ReadTurn, saved, startRead } from "./snapshots";
 import { isForeign, ownValue } from "./values";
 
 const SECTIONS = ["profile", "galleries"] as const;
@@ -51,8 +51,7 @@ async function keep({ who, section, isAllowed, signal }: Reading, response: Resp
   demandSamePerson();
   if (!isAllowed()) return;
   const isLatest = turn && (await whereStorable(finishRead(turn, value)));
-  // A full phone goes by the server alone: an older copy would hide this reply, and take writes that there is no room for.
-  if (isLatest === undefined) await dropCopy(who, section).catch(() => undefined);
+  noteStored(who, section, isLatest !== undefined);
   if (!value || isLatest === undefined) return;
   if (!isLatest) throw new Error(SECTION_IS_UPDATING);
   const detail = { kind: section, actorRef: who.actorRef, personalScope: who.personalScope };
