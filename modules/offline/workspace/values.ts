@@ -28,6 +28,13 @@ export function integer(value: unknown, label: string): number {
   return demandSafe(Number(text), message);
 }
 
+/** As the questions on the screens ask for it: without one the server refuses the change, hours after it was made. */
+export function reason(value: unknown, otherwise = "Укажи причину изменения"): string {
+  const text = String(value ?? "").trim();
+  if (text.length < 3) throw new Error(otherwise);
+  return text;
+}
+
 export function month(value: unknown): string {
   const text = String(value ?? "");
   if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(text)) throw new Error("Выберите месяц");

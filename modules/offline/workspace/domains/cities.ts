@@ -47,7 +47,11 @@ type Offer = Omit<FormDesign, "city" | "current" | "entityKey">;
 
 /** Each form sends the whole team as its baseline has it, with one member added, changed or left out. */
 function teamOffers(key: string, path: string, baseline: Row): Offer[] {
-  const common = { operation: "city.team", path: `${path}/team`, replacesList: true };
+  const common = {
+    operation: "city.team",
+    path: `${path}/team`,
+    waitsForOwn: "Предыдущая правка команды ожидает сверки. Обновите сохранённый город перед следующей правкой",
+  };
   const adding: Offer = {
     ...common,
     key: `${key}|team-add`,

@@ -6,6 +6,9 @@ import { INV_STATUS_MAP } from "../../../../lib/domain/stock-tables";
 import { TASK_STATUSES } from "../../../../lib/domain/task-words";
 import { asText } from "../../../../lib/parse";
 
+export const OWN_CHANGE_WAITS =
+  "Предыдущая правка этой записи ожидает сверки. Обновите сохранённый раздел перед следующей правкой";
+
 type Words = Readonly<Record<string, { label: string } | undefined>>;
 
 const STATUS_WORDS: Readonly<Record<string, Words | undefined>> = {
