@@ -12,7 +12,7 @@ import { integer, reason } from "../values";
 import { readEvidence } from "./journal";
 import { addEntry, addLine, listing, type Row, titleOf } from "./listing";
 import { addFileControls, type FileTexts } from "./stored-file";
-import { OWN_CHANGE_WAITS } from "./words";
+import { ownChange } from "./words";
 
 const MOST_DEPENDENCIES = 5000;
 
@@ -73,7 +73,7 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
     city,
     current: row._offlineCurrent,
     entityKey: id,
-    waitsForOwn: OWN_CHANGE_WAITS,
+    waitsForOwn: ownChange("inventory."),
   });
   if (!row._offlineWriteoffCurrent || desk.profile().can_approve !== true) return;
   desk.form(place, section, {

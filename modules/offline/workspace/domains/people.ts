@@ -8,7 +8,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import { FILES } from "../form/files";
 import { cityCap, staff } from "../gates";
 import { addEntry, addLine, type ListingParts, listing, type Row } from "./listing";
-import { OWN_CHANGE_WAITS } from "./words";
+import { ownChange } from "./words";
 
 const CHANNELS: Readonly<Record<string, readonly string[] | undefined>> = {
   telegram: ["telegram"],
@@ -147,7 +147,7 @@ function employeeForm(place: Element, section: Section, row: Row | null, desk: D
     city,
     current: row ? row._offlineCurrent : section.value.offlineCurrent,
     entityKey: id || `employees:${city}`,
-    waitsForOwn: id && OWN_CHANGE_WAITS,
+    waitsForOwn: id ? ownChange("employee.") : undefined,
   });
 }
 
@@ -198,7 +198,7 @@ function postForm(place: Element, section: Section, row: Row | null, desk: Desk)
     city,
     current: row ? row._offlineCurrent : section.value.offlineCurrent,
     entityKey: id || `posts:${city}`,
-    waitsForOwn: id && OWN_CHANGE_WAITS,
+    waitsForOwn: id ? ownChange("posts.") : undefined,
   });
 }
 

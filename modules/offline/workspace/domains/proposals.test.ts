@@ -741,8 +741,8 @@ test("a payout that has arrived is not offered once more after a sign-out", asyn
   await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
 
   await forgetCopies();
-  await readAll([financeRead("payroll")]);
-  await engine?.open();
+  // The page hears of it a moment later, and keeps no copy before that.
+  await expect.poll(() => readAll([financeRead("payroll")]).then(() => engine?.open())).toBe(true);
   const anew = await openForm("Выплата сотруднику");
   expect([statusOf(anew), anew.querySelector("[type=submit]")?.matches(":disabled")]).toEqual([
     "Сервер подтвердил изменение",

@@ -6,8 +6,11 @@ import { INV_STATUS_MAP } from "../../../../lib/domain/stock-tables";
 import { TASK_STATUSES } from "../../../../lib/domain/task-words";
 import { asText } from "../../../../lib/parse";
 
-export const OWN_CHANGE_WAITS =
-  "Предыдущая правка этой записи ожидает сверки. Обновите сохранённый раздел перед следующей правкой";
+export const ownChange = (operations: string) =>
+  [
+    operations,
+    "Предыдущая правка этой записи ожидает сверки. Обновите сохранённый раздел перед следующей правкой",
+  ] as const;
 
 type Words = Readonly<Record<string, { label: string } | undefined>>;
 

@@ -51,9 +51,9 @@ export interface FormDesign {
   selectCurrent?(draw: Draw, body: Record<string, unknown>): unknown;
   /**
    * For a body that is the whole record or list after the change, and would undo an own one that its baseline does not hold
-   * yet: what the person reads then.
+   * yet: how the names of those operations begin, and what the person reads then.
    */
-  waitsForOwn?: string;
+  waitsForOwn?: readonly [operations: string, words: string];
 }
 
 /** A form on screen whose proposal waits. */

@@ -113,7 +113,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     draft = { ...draft, clientKey: draft.clientKey ?? newKey(design.operation) };
     await writes;
     if (await isSentElsewhere()) return desk.render();
-    if (await isBehindOwn(desk, design, draft.current)) throw new Error(design.waitsForOwn);
+    if (await isBehindOwn(desk, design, draft.current)) throw new Error(design.waitsForOwn?.[1]);
     await store();
     draft = { ...draft, ...(await prepare(design, draft)) };
     if (!mayGoOn()) return;

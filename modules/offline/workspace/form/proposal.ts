@@ -22,11 +22,14 @@ const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value)
 
 /** Whether an own command about the same record, made here or on its screen, is not in that baseline yet. */
 export async function isBehindOwn(desk: Desk, design: FormDesign, baseline: unknown): Promise<boolean> {
-  if (!design.waitsForOwn) return false;
+  const [operations] = design.waitsForOwn ?? [];
+  if (!operations) return false;
   const { operation: offlineOperation, city, entityKey } = design;
   const command = { offlineOperation, entityKey: settle(entityKey, {}), expectedCity: settle(city, {}) };
   const { pending, confirmed } = await desk.rows();
-  const own = [...pending, ...confirmed].filter((row) => isOfEntity(row, command, personalScope()));
+  const own = [...pending, ...confirmed].filter(
+    (row) => isOfEntity(row, command, personalScope()) && asText(row.body.offlineOperation).startsWith(operations),
+  );
   // A change and its reversal leave the baseline from before both.
   const last = newest(own);
   const left = last && "receipt" in last && asRecord(last.receipt.offlineReceipt).afterHash;
