@@ -781,6 +781,30 @@ test("a level that was changed in the team's card and waits is not put back by t
   await expect.poll(levelAndPhone).toEqual([["N", "+79005550999"]]);
 });
 
+test("a decision that a colleague was faster with holds up none on another expense", async () => {
+  const server = startInProcess();
+  const taxi = { city: CITY, date: TEST_DATE, amount: 500, comment: "Такси", category: "Транспорт" };
+  await server.api("manager").post("/api/expenses", taxi);
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server });
+  const context = financeRead("expenses");
+  await readAll([context]);
+  const waiting = asRecords((await displayed(server, context)).expenses).filter(
+    ({ approval }) => approval === "pending",
+  );
+  const [first, second] = waiting.map(({ id, comment }) => ({ id, title: `Решение по расходу · ${comment}` }));
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  for (const { title = "" } of [{ ...first }, { ...second }]) {
+    const block = await openForm(title);
+    await fillIn(block, { Решение: "approved" });
+    await submit(block);
+  }
+  await server.api("director").post(`/api/expenses/${first?.id}/approval`, { approval: "rejected" });
+  setOnline(true);
+  const decided = async () => (await get(server, "/api/expenses/approved-all")).items;
+  await expect.poll(async () => asRecords(await decided()).some(({ id }) => id === second?.id)).toBe(true);
+});
+
 /** Which kinds of finance forms somebody is offered, and whether any can be sent. */
 test.each([
   [
