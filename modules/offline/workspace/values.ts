@@ -1,3 +1,5 @@
+import { validatePhone } from "../../../lib/domain/phone";
+
 /** What people type into the forms, read strictly. `label` names the value in the accusative. */
 
 function demandSafe(value: number, message: string): number {
@@ -33,6 +35,12 @@ export function reason(value: unknown, otherwise = "Укажи причину и
   const text = String(value ?? "").trim();
   if (text.length < 3) throw new Error(otherwise);
   return text;
+}
+
+export function phone(typed: unknown): string {
+  const { ok, value, error } = validatePhone(typed);
+  if (!ok) throw new Error(error);
+  return value;
 }
 
 export function month(value: unknown): string {
