@@ -106,6 +106,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   async function open(roomId: string, messageId?: number): Promise<boolean> {
     if (!chat.rooms.of(roomId) && !(await chat.refreshRooms())) return false;
+    // A notice can be tapped beside it. What is chosen in it afterwards would go to the next room.
+    if (view.dialog.isOpen() && !(await view.dialog.dismiss())) return false;
     if (signal.aborted || !chat.rooms.of(roomId)) return false;
     endStay();
     leaving = new AbortController();

@@ -82,6 +82,7 @@ test("a message whose fate is unknown stays in the queue; one that was refused r
   server.switches.refuse({ ...SEND, times: 1 }, 400, { ok: false, error: "Не принято" });
   await write("Второе");
   await shown("Не принято");
+  expect(find(".tq-room-waits").ariaLabel).toBe("Не отправлено");
   await userEvent.fill(field(), "Уже пишу дальше");
   // As after every poll. Nothing is due, so it holds nobody up.
   void chat.queue.flush();
