@@ -158,21 +158,27 @@ test("a voice note goes out once with the text, however often it is pressed and 
   expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("");
 });
 
-test("a text that is still being typed while a voice note is uploaded stays whole in the composer", async () => {
+test.each([
+  ["Завтра в десять", "", "Завтра в десять"],
+  ["Завтра в де", "Завтра в де", ""],
+])("while a voice note is uploaded, a file can be taken out; the text «%s» goes as «%s»", async (typed, sent, left) => {
   const { server } = await openTeamRoom();
   await plugMicrophone();
   await record();
+  drop(text("чужой чек.txt"));
+  await isReady();
   await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
   const before = await messagesOf(server);
   const held = server.switches.hold(UPLOAD);
   find("[data-act=send]").click();
   await held.hit;
-  await userEvent.fill(find("[data-compose-text]"), "Завтра в десять");
+  await userEvent.fill(find("[data-compose-text]"), typed);
+  find("[data-act^=upload-drop]").click();
   held.off();
   await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
   const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
-  expect(added).toMatchObject([{ body: "", attachments: [{}] }]);
-  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("Завтра в десять");
+  expect(added).toMatchObject([{ body: sent, attachments: [{}] }]);
+  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe(left);
 });
 
 test("an edit is saved beside a voice note, which waits on", async () => {
