@@ -259,21 +259,27 @@ it("the live refresh brings a colleague's change only into an idle editor", asyn
   expect(fieldOf(first.id, "note").value).toBe("От коллеги");
 });
 
-it("refreshes its sources every minute, never offline, and a failed refresh holds no edit back", async () => {
+it("refreshes its sources every minute, never offline, and a failed refresh passes for no unsaved change", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
-  const { server, first, setOnline, savedRow } = await openEditor();
+  const { server, setOnline } = await openEditor(undefined, undefined, TEST_DATE);
+  const sources = () => server.switches.requests(COMMANDS).length;
+  const before = sources();
   setOnline(false);
   vi.advanceTimersByTime(60_000);
   await sleep(50);
-  expect(textOf("[data-dp-status]")).toBe(SAVED);
+  expect([textOf("[data-dp-status]"), sources()]).toEqual([SAVED, before]);
 
   setOnline(true);
   server.switches.cut({ ...COMMANDS, times: 1 });
   vi.advanceTimersByTime(60_000);
-  await shows("[data-dp-failure]", "Нет связи с сервером.");
-  await typeAndLeave(fieldOf(first.id, "note"), "Всё равно");
-  await saysStatus(SAVED);
-  expect((await savedRow(first)).note).toBe("Всё равно");
+  await shows("[data-dp-approval]", "Статус требует сверки");
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(() => textOf("[data-dp-approval]")).not.toContain("Статус требует сверки");
+  server.switches.cut(COMMANDS);
+  vi.advanceTimersByTime(60_000);
+  await shows("[data-dp-approval]", "Статус требует сверки");
+  await press("close");
+  await expect.poll(isOpen).toBe(false);
 });
 
 it("an observer's open editor hears within a minute that the approval is gone", async () => {
