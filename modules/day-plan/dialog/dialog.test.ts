@@ -173,6 +173,22 @@ it("a remark that is saved stays when Escape closes the plan", async () => {
   expect(await saved()).toBe("Забрать ключи");
 });
 
+it("what is typed last is saved by the press that leaves the plan, without a question", async () => {
+  const { first, savedRow, openPlan } = await openEditor();
+  const ways: Record<string, () => unknown> = {
+    "another date": () => press(`date="${TEST_DATE}"`),
+    "the cross": () => press("close"),
+    "a phone's back gesture": () => find("").dispatchEvent(new Event("cancel", { cancelable: true })),
+  };
+  for (const [text, leave] of Object.entries(ways)) {
+    await openPlan();
+    await userEvent.fill(fieldOf(first.id, "note"), text);
+    await leave();
+    await expect.poll(() => isOpen() && textOf("#dayPlanDialogTitle") === "План на завтра", text).toBe(false);
+    expect((await savedRow(first)).note).toBe(text);
+  }
+});
+
 it("Escape closes the add panel before the dialog, and the focus returns to what opened it", async () => {
   const { openPlan } = await mountEditor();
   const opener = document.body.appendChild(document.createElement("button"));
