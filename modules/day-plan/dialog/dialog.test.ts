@@ -184,7 +184,9 @@ it("what is typed last is saved by the press that leaves the plan, without a que
     await openPlan();
     await userEvent.fill(fieldOf(first.id, "note"), text);
     await leave();
-    await expect.poll(() => isOpen() && textOf("#dayPlanDialogTitle") === "План на завтра", text).toBe(false);
+    await expect
+      .poll(() => isOpen() && textOf("#dayPlanDialogTitle") === "План на завтра", { message: text })
+      .toBe(false);
     expect((await savedRow(first)).note).toBe(text);
   }
 });
