@@ -2,10 +2,12 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { savedReadAt } from "../../../lib/net/read-boundary";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
@@ -13,6 +15,7 @@ import { myUrl } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { animateMoney, restartMark } from "../motion";
 import { checkListHtml } from "./list";
+import { type KeptReceipt, keepReceipt, receiptsSince } from "./receipts";
 import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
 import type { WaitingChecks } from "./waiting";
 
@@ -78,10 +81,17 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   const read = createRead(host, {
     url: () => myUrl(CHECKS_PATH),
-    parse(reply) {
+    async complete(reply) {
+      const savedAt = savedReadAt(reply);
+      return savedAt === undefined ? reply : { ...reply, later: await receiptsSince(savedAt).catch(() => []) };
+    },
+    parse({ later, ...reply }) {
       const day = parseDayChecks(reply);
       lastReply = reply;
-      return day;
+      return ((later as KeptReceipt[] | undefined) ?? []).reduce(
+        (known, { receipt, key, at }) => withReceipt(known, receipt, key, at),
+        day,
+      );
     },
     paint: renderChecks,
     notice: () => page.checkNotice,
@@ -106,7 +116,12 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     return !read.status.failure && read.status.savedAt === undefined;
   }
 
+  function keep(receipt: Reply, key: string): void {
+    warnOnFailure("[portal] a receipt was not kept for a start without a network", () => keepReceipt(receipt, key));
+  }
+
   function applyReceipt(receipt: Reply, key: string, animate: boolean): void {
+    keep(receipt, key);
     const before = read.data;
     if (!before) return;
     const total = asNumber(asRecord(receipt.game).prevTotal, before.shiftTotal);
@@ -120,6 +135,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   /** It leaves the waiting checks and enters the list in one paint, when the outbox has been looked at. */
   function takeDelivered(receipt: Reply, key: string): void {
+    keep(receipt, key);
     delivered.set(key, receipt);
   }
 
