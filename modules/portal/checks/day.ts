@@ -2,20 +2,19 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
-import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { savedReadAt } from "../../../lib/net/read-boundary";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import { myUrl } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { animateMoney, restartMark } from "../motion";
+import { CHECK_PATH } from "../writes/intents";
+import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { checkListHtml } from "./list";
-import { type KeptReceipt, keepReceipt, receiptsSince } from "./receipts";
 import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
 import type { WaitingChecks } from "./waiting";
 
@@ -81,17 +80,11 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   const read = createRead(host, {
     url: () => myUrl(CHECKS_PATH),
-    async complete(reply) {
-      const savedAt = savedReadAt(reply);
-      return savedAt === undefined ? reply : { ...reply, later: await receiptsSince(savedAt).catch(() => []) };
-    },
-    parse({ later, ...reply }) {
+    complete: (reply) => withLaterReceipts(CHECK_PATH, reply),
+    parse(reply) {
       const day = parseDayChecks(reply);
       lastReply = reply;
-      return ((later as KeptReceipt[] | undefined) ?? []).reduce(
-        (known, { receipt, key, at }) => withReceipt(known, receipt, key, at),
-        day,
-      );
+      return receiptsIn(reply).reduce((known, { receipt, key, at }) => withReceipt(known, receipt, key, at), day);
     },
     paint: renderChecks,
     notice: () => page.checkNotice,
@@ -116,12 +109,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     return !read.status.failure && read.status.savedAt === undefined;
   }
 
-  function keep(receipt: Reply, key: string): void {
-    warnOnFailure("[portal] a receipt was not kept for a start without a network", () => keepReceipt(receipt, key));
-  }
-
   function applyReceipt(receipt: Reply, key: string, animate: boolean): void {
-    keep(receipt, key);
     const before = read.data;
     if (!before) return;
     const total = asNumber(asRecord(receipt.game).prevTotal, before.shiftTotal);
@@ -135,7 +123,6 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   /** It leaves the waiting checks and enters the list in one paint, when the outbox has been looked at. */
   function takeDelivered(receipt: Reply, key: string): void {
-    keep(receipt, key);
     delivered.set(key, receipt);
   }
 
