@@ -14,27 +14,38 @@ import { type FollowedWrite, followWrite } from "./follow";
 import type { Outcome } from "./outcome";
 
 const PATIENCE_MS = 10_000;
+const LAST_LOOK_MS = 2000;
 
 const awaited = new Set<string>();
 
 /** Whether a form waits for that write, and will say itself what became of it. */
 export const isAwaited = (key: string) => awaited.has(key);
 
-/** Nothing while it has to wait for the network. */
-export async function endingOf(
+/** What has become of it within that time. The last look takes what it finds. */
+async function lookFor(
   host: Pick<Host, "signal">,
   key: string,
-  patienceMs = PATIENCE_MS,
+  patienceMs: number,
+  isLast = false,
 ): Promise<FollowedWrite | undefined> {
   const ended = new AbortController();
   const ending = new Promise<FollowedWrite | undefined>((resolve) => {
     function hear(write: FollowedWrite): void {
       if (write.state !== "waiting") resolve(write);
-      else if (write.delay || !navigator.onLine) resolve(undefined);
+      else if (isLast || write.delay || !navigator.onLine) resolve(undefined);
     }
     followWrite(host, key, hear, AbortSignal.any([ended.signal, host.signal]));
   });
   return waitAtMost(ending, patienceMs).finally(() => ended.abort());
+}
+
+/** Nothing while it has to wait for the network. A busy phone hears late of what has long arrived, so it looks once more. */
+export async function endingOf(
+  host: Pick<Host, "signal">,
+  key: string,
+  patienceMs = PATIENCE_MS,
+): Promise<FollowedWrite | undefined> {
+  return (await lookFor(host, key, patienceMs)) ?? lookFor(host, key, LAST_LOOK_MS, true);
 }
 
 export async function answerTo(

@@ -3,7 +3,9 @@ import { expect, test, vi } from "vitest";
 import { startInProcess } from "../../server/in-process";
 import { createOfflineDomain } from "../../server/testing/offline-domain";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { sleep } from "../async";
 import { asRecords } from "../parse";
+import { endingOf } from "./answer";
 import { createCommand } from "./command";
 import { type FollowedWrite, followWrite, followWrites, isJustConfirmed, standingOf } from "./follow";
 import { createRead } from "./read";
@@ -106,6 +108,22 @@ test("a reading that began before a write was stored does not show it as removed
   const heard = follow(await queue("второй"));
   finish();
   await expect.poll(() => heard).toMatchObject([{ state: "waiting" }]);
+});
+
+test("a write that has arrived does not pass for a waiting one on a phone that tells late", async () => {
+  const { host, post, queue, domain } = await openPost();
+  await post.load();
+  const { TarkelPWA: outbox } = globalThis;
+  if (!outbox) throw new Error("The page has no outbox");
+  async function actionsSnapshot() {
+    const found = await outbox?.actionsSnapshot();
+    await sleep(500);
+    return found;
+  }
+  const key = await queue("второй");
+  await expect.poll(() => domain.applied).toEqual(["второй"]);
+  vi.stubGlobal("TarkelPWA", { ...outbox, actionsSnapshot });
+  expect(await endingOf(host, key, 300)).toMatchObject({ state: "confirmed" });
 });
 
 test("a refusal keeps the server's text over a reload, and its removal takes the chained write along", async () => {

@@ -126,6 +126,22 @@ test("a row of three bodies becomes a group whose serials are checked for double
   expect((await stock.named(THREE_BODIES)).map(({ serial }) => serial)).toContain(taken);
 });
 
+test("a split and a serial that have arrived without an answer are not called undone", async () => {
+  const { server, stock, toasts } = await openDetail(THREE_BODIES);
+  server.switches.dropReply({ method: "POST", path: /split$/, times: 1 });
+  press("split");
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("на 3 отдельных единиц");
+  click("#confirmOkBtn");
+  await expect.poll(() => toasts).toEqual(["Разбито на единицы (+2). Впиши серийник на каждой."]);
+  const field = `${DETAIL} [data-inv-serial]`;
+  await expect.poll(() => at(field)).not.toBe(null);
+  server.switches.dropReply({ method: "POST", path: /serial$/, times: 1 });
+  await typeSerial(field, "НОВЫЙ-2");
+  await expect.poll(async () => (await stock.named(THREE_BODIES)).map(({ serial }) => serial)).toContain("НОВЫЙ-2");
+  await expect.poll(() => at<HTMLInputElement>(field)?.disabled).toBe(false);
+  expect(toasts).toHaveLength(1);
+});
+
 test("a refused serial gives the field back its old one", async () => {
   const { server, stock, item, toasts } = await openDetail("Canon 650D");
   const field = `${DETAIL} [data-inv-serial]`;

@@ -78,6 +78,13 @@ export function temporaryCitiesOf(world: World, account: Account): string[] {
   return [...new Set(own.filter(({ city }) => !lasting.includes(city)).map(({ city }) => city.code))];
 }
 
+/** Without them, unless nothing else is left. A second city that was only lent makes nobody a regional manager. */
+export function lastingSelf(world: World, account: Account): Account {
+  const lent = temporaryCitiesOf(world, account);
+  const lasting = account.cities.filter((code) => !lent.includes(code));
+  return { ...account, cities: lasting.length ? lasting : account.cities.slice(0, 1) };
+}
+
 export const expiringGrants: DueWork = {
   name: "temporary cities",
   everyMs: 60_000,

@@ -59,6 +59,11 @@ test("a regional manager finds what waits in all their cities; a lent second cit
   };
   expect(await waiting("regional")).toEqual(["Рекорд точки за месяц", "За рекорд"]);
   expect([await waiting("admin"), await waiting("manager"), await decide("manager", id)]).toEqual([[], [], 422]);
+  const told = async (login: string) =>
+    (await server.api(login).get<NotificationsReply>("/api/notifications?limit=50")).body.items.filter(
+      ({ body, kind }) => kind === "bonus" && body.endsWith("За рекорд"),
+    ).length;
+  expect([await told("regional"), await told("manager")]).toEqual([1, 0]);
 
   // Nobody works there any more, and the bonuses are still theirs.
   Object.assign(city, { isArchived: true, employees: [] });

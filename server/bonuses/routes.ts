@@ -2,7 +2,7 @@
 import type { EmployeeBonuses, EmployeeBonusProposal, WaitingBonus } from "../../contracts/rating";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
-import { temporaryCitiesOf } from "../access/grants";
+import { lastingSelf } from "../access/grants";
 import type { Call } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -31,11 +31,8 @@ import {
 const decidesBonuses: Right = (account) => decidesProposals(account);
 keepByName(decidesBonuses);
 
-/** A second city that was only lent makes nobody a regional manager. */
-function decidesForGood({ world, account }: Call): boolean {
-  const lent = temporaryCitiesOf(world, account);
-  return seesAnalytics(account) || account.cities.filter((code) => !lent.includes(code)).length > 1;
-}
+const decidesForGood = ({ world, account }: Call) =>
+  seesAnalytics(account) || lastingSelf(world, account).cities.length > 1;
 
 function demandDecides(call: Call): void {
   if (!decidesForGood(call)) throw new Refusal(422, "Бонусы решает регионал или руководство");

@@ -104,10 +104,14 @@ export function openAnswer({ messages, reviewedAt }: Photo): GalleryReviewMessag
 }
 
 /** It is the photographer's turn, also where a manager was not content with what was called mended. */
-export function isSentBack(photo: Photo): boolean {
+function isSentBack(photo: Photo): boolean {
   const isWanted = photo.status === "reshoot" || photo.status === "retouch";
   return isWanted && !(photo.resolved && openAnswer(photo));
 }
+
+/** Of a finished gallery nothing is asked any more. */
+export const sentBackCountOf = ({ photos, workflowStatus }: Gallery) =>
+  workflowStatus === "done" ? 0 : photos.filter(isSentBack).length;
 
 export const isExpired = ({ city, record }: FoundGallery) => record.expiresAt <= city.world.now();
 export const canExtend = ({ extendedCount }: Gallery) => extendedCount < MOST_EXTENSIONS;

@@ -65,8 +65,8 @@ test("a photo that was sent back is the photographer's turn until they answer, a
     const { sentBackCount } = own.find(({ id }) => id === gallery.id) ?? {};
     return [sentBackCount, galleries.find(({ id }) => id === gallery.id)?.answer?.body];
   };
-  const decide = (status: string) =>
-    manager.post(`/api/galleries/${gallery.id}/photos/${first}/review`, { ...REVIEW, status });
+  const decide = (status: string, selected = REVIEW.selected) =>
+    manager.post(`/api/galleries/${gallery.id}/photos/${first}/review`, { ...REVIEW, status, selected });
   const answer = (photo: unknown, body: string, resolved = false) =>
     photographer.post(`/api/my/galleries/${gallery.id}/photos/${photo}/messages`, { body, resolved });
   expect(await turns()).toEqual([0, undefined]);
@@ -76,11 +76,19 @@ test("a photo that was sent back is the photographer's turn until they answer, a
   expect(await turns()).toEqual([1, "Во сколько?"]);
   await answer(first, "Переснял", true);
   expect(await turns()).toEqual([0, "Переснял"]);
-  await decide("reshoot");
+  // The client is to have it, and nothing else was said.
+  await decide("reshoot", !REVIEW.selected);
+  expect(await turns()).toEqual([0, "Переснял"]);
+  await decide("reshoot", !REVIEW.selected);
   expect(await turns()).toEqual([1, undefined]);
   await answer(first, "Переснял ещё раз", true);
   expect(await turns()).toEqual([0, "Переснял ещё раз"]);
   await manager.post(`/api/galleries/${gallery.id}/photos/${first}/messages`, { body: "Всё ещё темно" });
+  expect(await turns()).toEqual([1, undefined]);
+  const setStatus = (status: string) => manager.post(`/api/galleries/${gallery.id}/status`, { status });
+  await setStatus("done");
+  expect(await turns()).toEqual([0, undefined]);
+  await setStatus("changes");
   expect(await turns()).toEqual([1, undefined]);
   await answer(first, "Готово", true);
   await answer(second, "И этот");

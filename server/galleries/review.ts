@@ -10,6 +10,7 @@ import type {
   ManagerGalleryPhoto,
   ManagerReviewReply,
 } from "../../contracts/galleries";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { groupedBy } from "../../lib/grouped";
 import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -189,6 +190,12 @@ function note(
   record.history.unshift({ action, actor: account.fullName, createdAt, photoId: photo?.file.id ?? null });
 }
 
+/** To pick a photo for the client is no word on what its photographer has answered. */
+function isMerelyPicked(photo: Photo, decision: Partial<Decision>): boolean {
+  const changed = Object.entries(decision).filter(([name, value]) => !isCanonicallyEqual(value, asRecord(photo)[name]));
+  return changed.length > 0 && changed.every(([name]) => name === "selected");
+}
+
 /**
  * A decision that changes nothing leaves no trace, and outdates nobody's. Where the photographer has answered since, the same
  * one again is the manager's word on that.
@@ -202,6 +209,7 @@ function decide(
 ): void {
   const revision = found.record.reviewRevision + 1;
   const event = { action: `gallery.${action}` };
+  const picked = photos.filter((photo) => openAnswer(photo) && isMerelyPicked(photo, decision));
   const decided = photos.filter((photo) => {
     const item = { ...found, photo };
     const isChanged = photoTrail.changed(call, item, event, () => Object.assign(photo, decision));
@@ -210,8 +218,8 @@ function decide(
     return isChanged || isAnswer;
   });
   const reviewedAt = timestamp(call.world.now());
-  for (const photo of decided)
-    Object.assign(photo, { decidedIn: revision, reviewedAt, reviewedBy: call.account.fullName });
+  const word = { reviewedAt, reviewedBy: call.account.fullName };
+  for (const photo of decided) Object.assign(photo, { decidedIn: revision, ...(!picked.includes(photo) && word) });
   if (!decided.length) return;
   found.record.reviewRevision = revision;
   note(call, found, action, action === "photo.review" ? decided[0] : undefined);

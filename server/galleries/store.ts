@@ -2,7 +2,7 @@ import { cityRecords, removeWhere } from "../ground/records";
 import { type City, timestamp } from "../ground/world";
 import { placesBeside } from "../pay/people";
 import type { Cabinet } from "../portal/photographer";
-import { type FoundGallery, type Gallery, isExpired, isSentBack } from "./records";
+import { type FoundGallery, type Gallery, isExpired, sentBackCountOf } from "./records";
 import { seedGalleries } from "./seed/galleries";
 
 /** Oldest first. */
@@ -33,10 +33,10 @@ export function removeOwn({ city, record }: FoundGallery): void {
 export function activeGalleries(cabinet: Cabinet) {
   return ownGalleries(cabinet)
     .filter((record) => !isExpired({ city: cabinet.city, record }))
-    .map(({ title, workflowStatus, expiresAt, photos }) => ({
-      title,
-      status: workflowStatus,
-      expiresAt: timestamp(expiresAt),
-      sentBackCount: photos.filter(isSentBack).length,
+    .map((record) => ({
+      title: record.title,
+      status: record.workflowStatus,
+      expiresAt: timestamp(record.expiresAt),
+      sentBackCount: sentBackCountOf(record),
     }));
 }

@@ -1,7 +1,7 @@
 import type { GalleryReviewPhoto, PortalGalleryReview, PortalGalleryRow } from "../../contracts/galleries";
 import { sumOf } from "../../lib/domain/money";
 import { timestamp } from "../ground/world";
-import { canExtend, type FoundGallery, type Gallery, galleryBaseline, isSentBack, type Photo } from "./records";
+import { canExtend, type FoundGallery, type Gallery, galleryBaseline, type Photo, sentBackCountOf } from "./records";
 
 export const photoUrl = ({ token }: Gallery, { file }: Photo) => `/api/g/${token}/photo/${file.id}`;
 
@@ -30,7 +30,7 @@ export function galleryRow(found: FoundGallery): PortalGalleryRow {
     paid,
     workflowStatus,
     reviewedCount,
-    sentBackCount: found.record.photos.filter(isSentBack).length,
+    sentBackCount: sentBackCountOf(found.record),
     averageRating: averageRating ?? 0,
     viewCount,
     downloadCount,

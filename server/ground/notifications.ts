@@ -1,5 +1,6 @@
 // The one way in which a domain tells people of something.
 import type { HourlyCash } from "../../contracts/notifications";
+import { lastingSelf } from "../access/grants";
 import { newId, worldRecords } from "./records";
 import { type Right, rightNamed, seesCity } from "./rights";
 import type { Account, Author, City, World } from "./world";
@@ -88,15 +89,16 @@ export function hearNotices(listener: Listener): void {
   listeners.push(listener);
 }
 
-export function isFor(account: Account, { authorId, audience, to = {}, city }: StoredNotice): boolean {
+export function isFor(world: World, account: Account, { authorId, audience, to = {}, city }: StoredNotice): boolean {
   const { id = account.id, employeeId = account.employeeId, fullName = account.fullName } = to;
   const isMeant = id === account.id && employeeId === account.employeeId && fullName === account.fullName;
-  return authorId !== account.id && isMeant && audience(account) && (!city || seesCity(account, city));
+  const isTheirs = authorId !== account.id && isMeant && (!city || seesCity(account, city));
+  return isTheirs && audience(lastingSelf(world, account));
 }
 
 /** Newest first. Nobody is told of their own doing. */
 export function noticesFor(world: World, account: Account): StoredNotice[] {
   return stored(world)
-    .notices.filter((notice) => isFor(account, notice))
+    .notices.filter((notice) => isFor(world, account, notice))
     .reverse();
 }

@@ -31,6 +31,8 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
     parse: (reply) => asRecords(reply.items).map((item) => parseItem(item, host.state.cities)),
     paint(items) {
       listed = new Set(items?.map(({ id }) => id));
+      // Of an approval of all, some may have been left out.
+      for (const id of listed) decided.delete(id);
       justChanged.note(items ?? []);
       if (idsOf(items) !== knownIds) onNews();
       knownIds = idsOf(items);

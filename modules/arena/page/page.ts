@@ -18,21 +18,24 @@ const SECTIONS = [
   { value: "history", label: "История" },
 ];
 
-export function arenaBarHtml({ choices, isObserver }: ArenaModel, liveCount: number): Html {
+const isUnread = ({ workspace, cityDuels, network }: ArenaModel) => !workspace.data && !cityDuels.data && !network.data;
+
+export function arenaBarHtml(model: ArenaModel, liveCount: number): Html {
+  const { choices, isObserver } = model;
   const start = tabsHtml({
     label: "Раздел арены",
     mark: "data-duels-section",
     chosen: choices.section,
     choices: SECTIONS,
   });
-  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${liveCount}</b> <span>активных и ожидающих</span></p>`;
+  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>активных и ожидающих</span></p>`;
   const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
   return viewBarHtml({ start, end: [total, !isObserver && create] });
 }
 
 function matchesHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
-  const { workspace, cityDuels, network } = model;
-  const isCold = !workspace.data && !cityDuels.data && !network.data;
+  const { workspace, cityDuels } = model;
+  const isCold = isUnread(model);
   if (isCold && workspace.error && cityDuels.error)
     return duelSectionErrorHtml("Не удалось открыть арену", workspace.error);
   return isCold && !workspace.error && !cityDuels.error

@@ -261,7 +261,7 @@ async function loseClosed(switches: InProcessServer["switches"], amount: string)
 test("an expense that fails after its form was closed is named, and stands in the next form with its receipt", async () => {
   const { added, toasts, switches } = await mountDialogs();
   await loseClosed(switches, "3 400");
-  await expect.poll(() => toasts.join()).toMatch(/Расход на 3\s400\s₽ не сохранён/);
+  await expect.poll(() => toasts.join()).toMatch(/Сохранение расхода на 3\s400\s₽ не подтверждено/);
   await globals.openExpenseDialog();
   expect([field("amount").value, stagedCount()]).toEqual(["3400", 1]);
   await save();

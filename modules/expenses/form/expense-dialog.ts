@@ -95,7 +95,11 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
         keepFiles(draft);
       }
       const sum = globals.formatCityMoney(values.amount, draft.city);
-      return { ...outcome, message: `Расход на ${sum} не сохранён. ${outcome.message}` };
+      const said =
+        outcome.kind === "unanswered"
+          ? `Сохранение расхода на ${sum} не подтверждено.`
+          : `Расход на ${sum} не сохранён.`;
+      return { ...outcome, message: `${said} ${outcome.message}` };
     },
     async present({ status }, draft) {
       if (!draft.editId) return undefined;

@@ -36,8 +36,11 @@ export function createMovements(inventory: Inventory, detail: Pick<Detail, "dial
       control,
     });
     if (!isSameView() || outcome.kind === "ignored") return;
-    if (outcome.kind === "accepted") {
-      const { created } = outcome.reply as unknown as UnitSplitReply;
+    const isRead = outcome.kind === "unanswered" && (await inventory.reload());
+    // It may have arrived all the same.
+    const hasArrived = isRead && inventory.find(id)?.qty === 1;
+    if (outcome.kind === "accepted" || hasArrived) {
+      const { created = qty - 1 } = outcome.reply as Partial<UnitSplitReply>;
       host.toast(`Разбито на единицы (+${created}). Впиши серийник на каждой.`, "info");
     } else if (outcome.kind === "unanswered") host.toast("Нет связи — не разбито", "error");
     else if ("message" in outcome) host.toast(outcome.message, "error");

@@ -61,6 +61,9 @@ export function createSerials(inventory: Inventory) {
       return typeAgain(control, serial);
     }
     if (newest && isSameView()) return write(newest, serial, control);
+    // It may have arrived all the same, and the field shows it then.
+    const isRead = outcome.kind === "unanswered" && (await inventory.reload());
+    if (isRead && inventory.find(row.id)?.serial === serial) return;
     tell(outcome);
     if (outcome.kind === "accepted" || outcome.kind === "queued") return;
     showDrawnValue(control);

@@ -133,15 +133,21 @@ test("of several tasks, one that a colleague has accepted meanwhile is told with
   await says(`${accepted.title} · Задача уже принята`);
 });
 
-test("of several tasks, one that the list already shows as accepted is told, too", async () => {
+test.each([
+  ["told, too", true],
+  ["told with the others where nothing may wait on the device", false],
+])("of several tasks, one that the list already shows as accepted is %s", async (_, mayWait) => {
   const { owner, tasks, shown, reload, toasts } = await manage();
+  globalThis.TarkelOfflineAccess?.setEnabled(mayWait);
   const accepted = tasks.list.sent?.find(({ status }) => status === "review") ?? shown("");
   globals.openTaskReassignDialog([accepted, shown(STAND)].map(({ id }) => String(id)));
   await owner.send("POST", `/api/tasks/${accepted.id}/action`, { action: "done" });
   await reload();
   (await find("[data-tsk-asg='103']")).click();
   await submit();
-  await vi.waitFor(() => expect(toasts).toContain(`Не передано: «${accepted.title}»: Задача уже принята`), SOON);
+  const told = `Не передано: «${accepted.title}»: Задача уже принята`;
+  const said = mayWait ? told : `Задача передана: Марья Ёлкина. ${told}`;
+  await vi.waitFor(() => expect(toasts).toContain(said), SOON);
 });
 
 async function press(selector: string): Promise<HTMLElement> {

@@ -81,17 +81,17 @@ export default defineEntry({
         if (failure) return failure;
         throw new Error(NOTHING_TO_DO);
       }
-      for (const text of refused) host.toast(`Не передано: ${text}`, "error");
+      // In one message: a second one would cover the first.
+      const undone = refused.length > 0 ? `Не передано: ${refused.join(" · ")}` : "";
       const [queued] = waiting;
       if (queued) {
+        if (undone) host.toast(undone, "error");
         caption.follow(waiting, { confirmed: () => finish(chosen), refused: renew });
         return { kind: "queued", key: queued.key };
       }
       const count = others.length + 1;
-      host.toast(
-        count > 1 ? `Передано задач: ${count} · ${chosen.name}` : `Задача передана: ${chosen.name}`,
-        "success",
-      );
+      const done = count > 1 ? `Передано задач: ${count} · ${chosen.name}` : `Задача передана: ${chosen.name}`;
+      host.toast([done, undone].filter(Boolean).join(". "), undone ? "error" : "success");
       return first;
     }
 
