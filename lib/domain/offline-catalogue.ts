@@ -167,6 +167,9 @@ const CREATIONS: unknown[] = [
   "document.folder.create",
   "document.note.create",
   "broadcast.create",
+  "inventory.file_upload",
+  "inventory.model_photo_upload",
+  "inventory.audit_photo_upload",
 ];
 /** They also change a record, and then name it. */
 const UPSERTS: unknown[] = ["inventory.upsert", "posts.upsert", "arena.template.save"];
@@ -178,18 +181,34 @@ function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?
 
 type Command = Readonly<Record<string, unknown>>;
 
-function partOfDay({ offlineOperation, client_key, check_id }: Command): string | undefined {
-  if (offlineOperation === "workday.plan") return "plan";
-  if (offlineOperation === "workday.shift") return `shift ${client_key}`;
-  return offlineOperation === "check.edit" || offlineOperation === "check.delete" ? `check ${check_id}` : undefined;
+/** The record that a command is about, where many of them stand in one line. */
+function partOf(command: Command): string | undefined {
+  const { offlineOperation, client_key, check_id, employee_id, payout_id, expense_id } = command;
+  switch (offlineOperation) {
+    case "workday.plan":
+      return "plan";
+    case "workday.shift":
+      return `shift ${client_key}`;
+    case "check.edit":
+    case "check.delete":
+      return `check ${check_id}`;
+    case "payroll.payout":
+      return `paid ${employee_id}`;
+    case "payroll.note":
+      return `payout ${payout_id}`;
+    case "expense.approval":
+      return `expense ${expense_id}`;
+    default:
+      return undefined;
+  }
 }
 
 /**
- * Whether a command may go although the server has refused one before it in the same line. A city's day is one line, but
- * the takings of a whole evening must not wait for somebody to settle one shift, one check or the plan.
+ * Whether a command may go although the server has refused one before it in the same line. A city's day is one line, as are
+ * its payouts, but the takings of a whole evening must not wait for somebody to settle one shift, one check or the plan.
  */
 export function canDoWithout(refused: Command, follower: Command): boolean {
-  const [one, other] = [partOfDay(refused), partOfDay(follower)];
+  const [one, other] = [partOf(refused), partOf(follower)];
   return standsAlone(follower) || (one !== undefined && other !== undefined && one !== other);
 }
 

@@ -39,8 +39,8 @@ function countText({ items: { length }, total }: PayoutHistory): string {
   return `${length} выплат · ${money(total)}`;
 }
 
-/** Answers the opener, which resolves once the list is drawn. */
-export function createHistoryDialog({ host, period }: Payroll): () => Promise<void> {
+/** Answers the opener, which resolves once the list is drawn. The month is the screen's, unless another one is asked for. */
+export function createHistoryDialog({ host, period }: Payroll): (month?: string) => Promise<void> {
   const elements = findElements({
     payoutsDialog: "dialog",
     payoutsSub: "element",
@@ -51,8 +51,9 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
   const modal = createModal(host, elements.payoutsDialog);
   /** By payout: what was typed and did not reach the server. */
   const unsaved = new Map<string, string>();
+  let shown = "";
   const history = createRead(host, {
-    url: () => withQuery("/api/payroll/payouts", { city: host.city.code(), month: period().month }),
+    url: () => withQuery("/api/payroll/payouts", { city: host.city.code(), month: shown }),
     parse: parseHistory,
     paint: renderPayoutsHistory,
     notice: () => elements.payoutsNotice,
@@ -61,7 +62,7 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
   });
 
   function renderPayoutsHistory(data: PayoutHistory | undefined): void {
-    const line = [host.city.title(), monthLabelRu(period().month), data && countText(data)];
+    const line = [host.city.title(), monthLabelRu(shown), data && countText(data)];
     paintText(elements.payoutsSub, line.filter(Boolean).join(" · "));
     patch(elements.payoutsBody, data ? listHtml(data, canManagePayouts(host)) : html``);
   }
@@ -108,7 +109,8 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
 
   bindActions(host, elements.payoutsDialog, { click: { "payout-note-id": editPayoutNote } });
 
-  return async function openPayoutsHistory() {
+  return async function openPayoutsHistory(month = period().month) {
+    shown = month;
     history.clear();
     modal.open();
     await history.load();

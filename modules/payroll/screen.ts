@@ -34,8 +34,8 @@ import { createUnnamedShifts } from "./unnamed";
 
 declare global {
   interface Globals {
-    /** Of the current city and `state.payrollMonth`. Resolves once the list is drawn. */
-    openPayoutsHistory(): Promise<void>;
+    /** Of the current city, and of the month on the payroll's screen or another one. Resolves once the list is drawn. */
+    openPayoutsHistory(month?: string): Promise<void>;
   }
 }
 
@@ -142,7 +142,7 @@ export default defineScreen({
         month: (month) => choose({ ...period(), month }),
         decade: (chosen) => choose({ ...period(), decade: chosen }),
         "last-night": () => choose(lastNightsPeriod() ?? period()),
-        "payouts-open": openPayoutsHistory,
+        "payouts-open": () => openPayoutsHistory(),
         "payroll-export": (format) => downloadPayroll(payroll, format),
         "unnamed-shift"(id) {
           const date = unnamed.data?.find((shift) => shift.id === id)?.date;

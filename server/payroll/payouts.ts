@@ -138,7 +138,12 @@ export const payoutRoutes = [
     clientKeyNamesRow: true,
     settlesDebts: true,
     guard: (call, { city }) =>
-      demandSameFact(call, payrollMarks(city), paidFact({ employeeId: asText(call.input.employee_id), name: "" })),
+      demandSameFact(
+        call,
+        payrollMarks(city),
+        paidFact({ employeeId: asText(call.input.employee_id), name: "" }),
+        "Этому сотруднику тем временем уже провели выплату. Проверь, нужна ли ещё одна",
+      ),
     offline: { ...payrollEntity, name: "payroll.payout" },
     apply(call, { city }) {
       const { payout, dedup } = pay(call, city);

@@ -33,20 +33,25 @@ async function findEmployee(id: string, city: string): Promise<Record<string, un
   return employee;
 }
 
-/** Opens the card of an employee of any city; the shell stays in its own. Over another screen it would come unasked. */
+/** Empty for a new employee; nothing while no card is open. */
+const cardInSight = () => document.querySelector<HTMLElement>("#employeeDialog[open]")?.dataset.empId;
+
+/**
+ * Opens the card of an employee of any city; the shell stays in its own. Over another screen, or over a card that was opened
+ * meanwhile, it would come unasked: what is being typed there would go into it.
+ */
 async function openEmployeeById(target: { employeeId: unknown; city: unknown }): Promise<true> {
   const id = asText(target.employeeId).trim();
   const city = asText(target.city).trim();
   const actor = getActorKey();
-  const { route } = state;
+  const [{ route }, shown] = [state, cardInSight()];
   if (!id || !city || !actor) throw new Error("Не удалось определить сотрудника и город");
   const employee = await findEmployee(id, city);
 
-  if (state.route !== route) return true;
+  if (state.route !== route || cardInSight() !== shown) return true;
   if (getActorKey() !== actor) throw new Error("Аккаунт изменился. Откройте план заново");
   await globals.openEmployeeDialog({ ...employee, id, city });
-  const dialog = document.querySelector<HTMLDialogElement>("#employeeDialog[open]");
-  if (state.route === route && dialog?.dataset.empId !== id) throw new Error("Не удалось открыть карточку сотрудника");
+  if (state.route === route && cardInSight() === undefined) throw new Error("Не удалось открыть карточку сотрудника");
   return true;
 }
 

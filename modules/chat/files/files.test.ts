@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ChatAttachment } from "../../../contracts/chat";
+import type { ChatAttachment, ChatSentReply } from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
-import { find, messagesOf, openTeamRoom, TEAM } from "../chat.fixture";
+import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { photoDimensions } from "./photo-size";
 import { fileNameOf } from "./recordings";
 import { inOrder, withUpload } from "./uploads";
@@ -158,21 +158,44 @@ test("a voice note goes out once with the text, however often it is pressed and 
   expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("");
 });
 
-test("a text that is still being typed while a voice note is uploaded stays whole in the composer", async () => {
+test.each([
+  ["Завтра в десять", "", "Завтра в десять"],
+  ["Завтра в де", "Завтра в де", ""],
+])("while a voice note is uploaded, a file can be taken out; the text «%s» goes as «%s»", async (typed, sent, left) => {
   const { server } = await openTeamRoom();
   await plugMicrophone();
   await record();
+  drop(text("чужой чек.txt"));
+  await isReady();
   await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
   const before = await messagesOf(server);
   const held = server.switches.hold(UPLOAD);
   find("[data-act=send]").click();
   await held.hit;
-  await userEvent.fill(find("[data-compose-text]"), "Завтра в десять");
+  await userEvent.fill(find("[data-compose-text]"), typed);
+  find("[data-act^=upload-drop]").click();
   held.off();
   await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
   const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
-  expect(added).toMatchObject([{ body: "", attachments: [{}] }]);
-  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("Завтра в десять");
+  expect(added).toMatchObject([{ body: sent, attachments: [{}] }]);
+  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe(left);
+});
+
+test("an edit is saved beside a voice note, which waits on", async () => {
+  const { server, chat } = await openTeamRoom();
+  const { body } = await server.api("manager").post<ChatSentReply>(`${TEAM_API}/messages`, {
+    body: "Аванс 5000",
+    clientKey: "the-message-with-the-sum",
+  });
+  await plugMicrophone();
+  await record();
+  chat.edits.begin({ roomId: TEAM }, body.message);
+  await userEvent.fill(find("[data-compose-text]"), "Аванс 7000");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(notice()).toBe("Сообщение изменено"));
+  expect((await messagesOf(server)).at(-1)).toMatchObject({ body: "Аванс 7000", attachments: [] });
+  expect(chat.recordings.of({ roomId: TEAM })).toBeDefined();
+  chat.recordings.discard({ roomId: TEAM });
 });
 
 test("a recording that the end of the chat cuts off waits for its speaker", async () => {
@@ -198,6 +221,10 @@ test("ticked messages are forwarded together, in their order", async () => {
   item("Выбрать")?.click();
   find(`[data-select-message="${one.id}"]`).click();
   find("[data-selection=forward]").click();
+  find(`[data-forward-to="${TEAM}"]`).click();
+  await userEvent.fill(find("[data-forward-query]"), target.title);
+  // Whom the search has hidden nobody means any more.
+  expect(find<HTMLButtonElement>("[data-forward-send]").disabled).toBe(true);
   find(`[data-forward-to="${target.id}"]`).click();
   find("[data-forward-send]").click();
   await vi.waitFor(() => expect(chat.queue.waiting(target.id)).toEqual([]));

@@ -61,6 +61,8 @@ export function forwardMessages(view: ChatView, messages: readonly ChatMessage[]
       input: {
         "forward-query"(_, field) {
           query = field.value;
+          // Whoever looks for somebody else no longer means the one whom the search has hidden.
+          chosen = found().find(({ id }) => id === chosen?.id);
           view.dialog.repaint();
         },
       },

@@ -3,7 +3,7 @@ import { waitAtMost, warnOnFailure } from "../../../lib/async";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
-import { type DraftPlace, EMPTY_DRAFT, isSamePlace, signatureOf } from "../writing/draft";
+import { type Draft, type DraftPlace, EMPTY_DRAFT, isSamePlace } from "../writing/draft";
 import type { Drafts } from "../writing/draft-sync";
 import { MOST, NO_SPACE } from "../writing/entries";
 import type { Queue } from "../writing/queue";
@@ -59,6 +59,21 @@ export interface Recordings {
 export function fileNameOf(type: string, now = Date.now()): string {
   const extension = type.includes("mp4") ? "m4a" : type.includes("ogg") ? "ogg" : "webm";
   return `Голосовое-${now}.${extension}`;
+}
+
+/** What came into the draft since the press stays, but nothing that has gone with the message. */
+function withoutSent(now: Draft, sent: Draft): Draft {
+  const gone = new Set([...sent.uploads, ...sent.mentions].map(({ id }) => id));
+  return {
+    ...EMPTY_DRAFT,
+    body: now.body === sent.body ? "" : now.body,
+    reply: now.reply?.id === sent.reply?.id ? null : now.reply,
+    uploads: now.uploads.filter(({ id }) => !gone.has(id)),
+    uploadOrder: now.uploadOrder,
+    mentions: now.mentions.filter(({ id }) => !gone.has(id)),
+    cards: now.cards.filter(({ ref }) => !sent.cards.some((card) => card.ref === ref)),
+    requireAcknowledgement: now.requireAcknowledgement && !sent.requireAcknowledgement,
+  };
 }
 
 function stopTracks(stream: MediaStream): void {
@@ -183,14 +198,6 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
   }
 
-  /** What was changed in the draft since then stays, but never a file that has gone with the message. */
-  function clearDraft(place: DraftPlace, signature: string, sent: readonly ChatAttachment[]): void {
-    const draft = drafts.of(place);
-    const gone = new Set(sent.map(({ id }) => id));
-    const isSame = signatureOf(draft) === signature;
-    drafts.change(place, isSame ? EMPTY_DRAFT : { uploads: draft.uploads.filter(({ id }) => !gone.has(id)) });
-  }
-
   async function deliver(recording: Recording): Promise<void> {
     const { id, place, blob, duration } = recording;
     const draft = drafts.of(place);
@@ -204,11 +211,13 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
     if (signal.aborted) return;
     const { attachment } = recording;
-    const files = [...draft.uploads.filter((file) => file.id !== attachment.id), attachment];
+    const now = drafts.of(place);
+    const isLeft = ({ id }: ChatAttachment) => id !== attachment.id && now.uploads.some((file) => file.id === id);
     // Whoever has gone on typing during the upload has half a text in the composer: it stays there, whole.
-    const text = drafts.of(place).body === draft.body ? {} : { body: "", mentions: [] };
-    if (!queue.send({ ...place, ...draft, ...text, uploads: files })) throw new Error(NO_SPACE);
-    clearDraft(place, signatureOf(draft), files);
+    const text = now.body === draft.body ? {} : { body: "", mentions: [] };
+    const sent = { ...draft, ...text, uploads: [...draft.uploads.filter(isLeft), attachment] };
+    if (!queue.send({ ...place, ...sent })) throw new Error(NO_SPACE);
+    drafts.change(place, withoutSent(now, sent));
     forget(recording);
   }
 

@@ -1,7 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import type { ChatCardsReply } from "../../../contracts/chat";
 import { chatMessageLink } from "../../../lib/domain/chat-link";
+import { globals } from "../../../lib/globals";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../chat.fixture";
 import { linkOf } from "./launch";
-import { taskDescription } from "./workflow";
+import { openCard, taskDescription } from "./workflow";
 
 test("a task's description keeps its source whole, whatever the message's length", () => {
   const link = chatMessageLink("r:1", 7);
@@ -21,4 +25,21 @@ test.each([
   const read = () => linkOf(new URLSearchParams(search));
   if (typeof expected === "string") expect(read).toThrow(expected);
   else expect(read()).toEqual(expected);
+});
+
+test("a payout's card shows its month, and the payroll under it stays in the one that is being paid", async () => {
+  const { server, reload } = await mountScreen("payroll", "manager");
+  const path = `/api/team-chat/cards?city=${globals.state.summaryCity}&q=`;
+  const { items } = (await server.api("manager").get<ChatCardsReply>(path)).body;
+  const card = items.find(({ type }) => type === "payout")?.navigation;
+  const surface = await globals.teamChat();
+  const chat = await vi.waitFor(() => surface?.service.chat ?? expect.unreachable());
+  const month = () => find("#payrollPeriodBar").textContent;
+  find("[data-month='2026-06']").click();
+  await vi.waitFor(() => expect(month()).toContain("Июнь"));
+  await openCard(chat, card ?? expect.unreachable());
+  expect(find("#payoutsSub").textContent).toContain("Июль");
+  find("#payoutsDialog [data-dialog-dismiss]").click();
+  await reload();
+  expect(month()).toContain("Июнь");
 });

@@ -7,6 +7,7 @@ import { errorMessage } from "../../../lib/parse";
 import type { OpenChat } from "../service/service";
 import type { ChatTarget } from "../service/surface";
 import { actorHtml } from "../view/avatar";
+import type { RoomStay } from "../view/context";
 import { clockTime, previewText } from "../view/words";
 import "./popups.css";
 
@@ -23,6 +24,8 @@ interface Popup {
 export interface PopupSurface {
   /** The room whose messages the person is reading right now. */
   roomInSight(): string | undefined;
+  /** The open room's, another one for each time that a room is opened. */
+  stay(): RoomStay | undefined;
   /** Brings the chat up, wherever the person works, and shows the message. */
   reveal(target: ChatTarget): Promise<boolean>;
 }
@@ -74,8 +77,11 @@ export function startPopups(chat: OpenChat, surface: PopupSurface): void {
   }
 
   async function openFrom(popup: Popup, messageId: number): Promise<void> {
+    const before = surface.stay();
     try {
       if (!(await chat.refreshRooms()) || !chat.rooms.of(popup.roomId)) return;
+      // Whoever has opened a room meanwhile may be typing there, and would go on in this one.
+      if (surface.stay() !== before) return;
       if (await surface.reveal({ roomId: popup.roomId, messageId })) dismiss(popup);
     } catch (error) {
       if (!chat.signal.aborted) chat.host.toast(errorMessage(error, "Сообщение недоступно"), "error");

@@ -71,10 +71,9 @@ async function openEmployee({ city, employeeId }: CardOf<"employee">): Promise<v
 /** The history of payouts shows the current city, so that changes first. */
 async function openEmployeePayout(host: Host, city: string, month: string, payoutId: string): Promise<void> {
   if (!(await host.city.select(city))) throw new Error("Не удалось открыть город выплаты");
-  host.state.payrollMonth = month;
-  await globals.openPayoutsHistory();
-  if (host.city.code() !== city || host.state.payrollMonth !== month)
-    throw new Error("Контекст выплаты изменился. Откройте карточку заново");
+  // The payroll under it keeps its own month: what is paid there next counts for that one.
+  await globals.openPayoutsHistory(month);
+  if (host.city.code() !== city) throw new Error("Контекст выплаты изменился. Откройте карточку заново");
   const row = document.querySelector<HTMLElement>(
     `dialog[open] .payout-history-row[data-key="${CSS.escape(payoutId)}"]`,
   );

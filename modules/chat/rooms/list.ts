@@ -23,8 +23,10 @@ import { showPeople } from "./start";
 import "./rooms.css";
 
 function previewOf({ kind, lastMessage }: ChatRoom, ownId: string, waiting?: QueuedMessage): Html | undefined {
-  if (waiting)
-    return html`<span class="tq-room-waits" role="img" aria-label="Ожидает отправки">${icon("clock")}</span> <span>Вы: </span>${typed(waitingText(waiting))}`;
+  if (waiting) {
+    const [name, label] = waiting.blocked ? ["alert-circle", "Не отправлено"] : ["clock", "Ожидает отправки"];
+    return html`<span class="tq-room-waits${waiting.blocked && " tone-bad"}" role="img" aria-label="${label}">${icon(name)}</span> <span>Вы: </span>${typed(waitingText(waiting))}`;
+  }
   if (!lastMessage) return undefined;
   const text = previewHtml(lastMessage);
   if (lastMessage.actorId === ownId) return html`<span>Вы: </span>${text}`;

@@ -20,13 +20,13 @@ function heldRoom({ chat }: ChatView, peerId: string): ChatRoom | undefined {
 }
 
 /**
- * Opens the one room of the two, and makes it where there is none. Whoever has gone on to another room meanwhile, or asked
- * for somebody else, stays there.
+ * Opens the one room of the two, and makes it where there is none. Whoever has gone on to another room or dialog meanwhile
+ * stays there, and of two presses the later counts.
  */
 export async function openDirect(view: ChatView, peerId: string): Promise<boolean> {
   const { chat, signal } = view;
   if (peerId === chat.actor.id || chat.isReadOnly()) return false;
-  const [request, stay] = [++newestRequest, view.stay()];
+  const [request, stay, isSameDialog] = [++newestRequest, view.stay(), view.dialog.capture()];
   const { room } = await chat.request<ChatRoomReply>("/direct", { peerId }).catch((error: unknown) => {
     const room = heldRoom(view, peerId);
     if (!room) throw error;
@@ -34,7 +34,11 @@ export async function openDirect(view: ChatView, peerId: string): Promise<boolea
   });
   if (signal.aborted) return false;
   chat.rooms.put(room);
-  return request === newestRequest && view.stay() === stay && view.open(room.id);
+  if (request !== newestRequest || view.stay() !== stay || !isSameDialog()) return false;
+  view.dialog.close();
+  const opening = view.open(room.id);
+  beginWriting(view);
+  return opening;
 }
 
 /** Whoever has just chosen to whom they write goes on typing. */

@@ -4,6 +4,7 @@ import type { ChatPreferencesReply, ChatRoomsReply, ChatWorkspaceReply } from ".
 import { cityByCode } from "../../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { find, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
+import { ANNA, message } from "../service/messages.fixture";
 
 const API = "/api/team-chat";
 const heading = () => document.querySelector(".tq-title h2")?.textContent;
@@ -14,6 +15,42 @@ async function preferenceOf(server: InProcessServer) {
   const { items } = (await server.api("manager").get<ChatPreferencesReply>(`${API}/preferences`)).body;
   return items.find(({ roomId }) => roomId === TEAM);
 }
+
+test("a late answer calls nobody away from the room opened since, and a dialog ends with its room", async () => {
+  const { server, chat } = await openTeamRoom();
+  const [called, chosen] = chat.rooms.all.filter(({ id, lastMessage }) => id !== TEAM && lastMessage);
+  if (!called?.lastMessage || !chosen) throw new Error("The seed has no other rooms");
+  const news = message(called.lastMessage.id, { roomId: called.id });
+  const dialog = find<HTMLDialogElement>(".tq-dialog");
+  const notify = (id: number) =>
+    chat.news.tell("event", { id, kind: "message", roomId: called.id, actorId: ANNA.id, message: news, payload: {} });
+
+  notify(900_001);
+  await chat.refreshRooms();
+  const held = server.switches.hold({ path: `${API}/rooms` });
+  find(".tq-popup-open").click();
+  await held.hit;
+  find(`[data-chat-room="${chosen.id}"]`).click();
+  held.off();
+  await chat.refreshRooms();
+  expect(heading()).toBe(chosen.title);
+
+  // A sticker would go to whichever room is open by then.
+  find("[data-act=stickers]").click();
+  notify(900_002);
+  find("dialog .tq-popup-open").click();
+  await vi.waitFor(() => expect([heading(), dialog.open]).toEqual([called.title, false]));
+
+  // The second half of a double click asks anew, and until its answer the room before is still open.
+  find("[data-act=directory]").click();
+  await vi.waitFor(() => find(".tq-dialog [data-dm='e:101']"));
+  const second = server.switches.hold({ method: "POST", path: `${API}/direct`, nth: 2 });
+  for (let press = 0; press < 2; press++) find(".tq-dialog [data-dm='e:101']").click();
+  await second.hit;
+  expect(dialog.open).toBe(true);
+  second.off();
+  await vi.waitFor(() => expect(dialog.open).toBe(false));
+});
 
 test("a pin holds at once, survives a reload without network, and leaves what another device has changed", async () => {
   const { server, chat } = await openTeamRoom();
@@ -149,8 +186,8 @@ test("the search finds people without a room; a tap begins the conversation, and
   expect([heading(), server.switches.requests(members).length]).toEqual(["Вера Зимина", 1]);
 });
 
-test("a conversation that opens late leaves the next dialog open", async () => {
-  const { server } = await openTeamRoom();
+test("a conversation that comes late leaves whoever has opened the next dialog there", async () => {
+  const { server, chat } = await openTeamRoom();
   const held = server.switches.holdReply({ method: "POST", path: `${API}/direct` });
   find("[data-act=directory]").click();
   await vi.waitFor(() => find(".tq-dialog [data-dm='e:101']").click());
@@ -158,9 +195,10 @@ test("a conversation that opens late leaves the next dialog open", async () => {
   find("[data-new-group]").click();
   await userEvent.fill(find("[data-group-title]"), "Парк");
   held.off();
-  await vi.waitFor(() => expect(heading()).toBe("Анна Ветрова"));
+  await chat.refreshRooms();
   await userEvent.type(find("[data-group-title]"), " отдыха");
   expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк отдыха");
+  expect(heading()).toBe(chat.rooms.of(TEAM)?.title);
 });
 
 test("whoever only reads gets no control that writes, and nothing is sent", async () => {

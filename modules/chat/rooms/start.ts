@@ -4,7 +4,7 @@ import { icon } from "../../../lib/dom/icon";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatView } from "../view/context";
 import type { Groups } from "./groups";
-import { beginWriting, foundPeopleHtml, openDirect, personHtml } from "./people";
+import { foundPeopleHtml, openDirect, personHtml } from "./people";
 
 /** Everybody to whom one can write, and the way to a new group. */
 export function showPeople(view: ChatView, groups: Groups): void {
@@ -22,12 +22,8 @@ export function showPeople(view: ChatView, groups: Groups): void {
   }
 
   async function write(peerId: string): Promise<void> {
-    const isShown = view.dialog.capture();
     try {
       await openDirect(view, peerId);
-      if (!isShown()) return;
-      view.dialog.close();
-      beginWriting(view);
     } catch (error) {
       failure = errorMessage(error);
       view.dialog.repaint();

@@ -104,8 +104,9 @@ export function createSurface(host: Host): ChatSurface {
     const { chat } = service;
     if (chat && chat !== announced) {
       announced = chat;
-      startPopups(chat, { roomInSight, reveal });
-      chat.push.answer({ roomInSight, reveal });
+      const shown = { roomInSight, reveal, stay: () => view?.stay() };
+      startPopups(chat, shown);
+      chat.push.answer(shown);
       void openLinkOfPage();
     }
     dock.sync();

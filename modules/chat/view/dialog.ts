@@ -4,7 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { type Actions, bindActions } from "../../../lib/screen/actions";
-import { createModal } from "../../../lib/screen/modal";
+import { createModal, type Modal } from "../../../lib/screen/modal";
 import type { OpenChat } from "../service/service";
 
 export interface DialogPage {
@@ -19,7 +19,7 @@ export interface DialogPage {
 }
 
 /** The chat's one dialog. Another page takes the place of the one that is shown. */
-export interface ChatDialog {
+export interface ChatDialog extends Pick<Modal, "dismiss" | "isOpen"> {
   /** Answers the dialog's element, to focus a field in it. */
   show(page: DialogPage): HTMLDialogElement;
   repaint(): void;
@@ -71,6 +71,8 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
       return element;
     },
     repaint,
+    dismiss: modal.dismiss,
+    isOpen: modal.isOpen,
     close: () => element.open && modal.close(),
     capture() {
       const shown = page;

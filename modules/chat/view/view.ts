@@ -106,6 +106,9 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   async function open(roomId: string, messageId?: number): Promise<boolean> {
     if (!chat.rooms.of(roomId) && !(await chat.refreshRooms())) return false;
+    // A notice can be tapped beside it, and what is chosen in it afterwards would go to the next room. Whoever would rather
+    // stay in it is told of no failure.
+    if (view.dialog.isOpen() && !(await view.dialog.dismiss())) return true;
     if (signal.aborted || !chat.rooms.of(roomId)) return false;
     endStay();
     leaving = new AbortController();

@@ -73,12 +73,12 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const edit = edits.of(own);
     const has = (flag: keyof (typeof flags)[number]) => flags.some((each) => each[flag]);
     const hasVoice = has("hasVoice");
-    const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft());
+    const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft()) || hasVoice;
     return {
       place: own,
       draft: draft(),
       hasVoice,
-      hasContent: isFilled || hasVoice,
+      hasContent: isFilled,
       isEditing: edit !== undefined,
       isUploading: has("isUploading"),
       isRecording: has("isRecording"),
@@ -194,8 +194,9 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     if (state.isUploading) return view.notice("Вложение ещё загружается — отправь сообщение после завершения.");
     if (state.isRecording) return view.notice("Останови запись перед отправкой.", true);
     if (state.isBusy) return;
-    if (state.hasVoice) await additions.find((addition) => addition.flags?.().hasVoice)?.send?.();
-    else if (state.isEditing) await edits.save(own);
+    // Also beside a voice note, which waits on.
+    if (state.isEditing) await edits.save(own);
+    else if (state.hasVoice) await additions.find((addition) => addition.flags?.().hasVoice)?.send?.();
     else sendDraft(own);
   }
 

@@ -103,7 +103,7 @@ export function createDrafts(chat: ChatParts): Drafts {
     standing.isBusy = true;
     const { revision } = store.agreementOf(place);
     try {
-      const reply = await request<ChatDraftReply>(pathOf(place));
+      const [reply] = await Promise.all([request<ChatDraftReply>(pathOf(place)), store.restored]);
       if (reply.actorId !== actor.id || reply.roomId !== place.roomId) return;
       // Another tab has saved the draft meanwhile: this answer may be older than what is typed.
       if (store.agreementOf(place).revision !== revision) return;

@@ -13,6 +13,8 @@ export interface Agreement {
 }
 
 export interface DraftStore {
+  /** Settles once what a killed browser has left in the database alone is here. An answer that is taken before it takes its place. */
+  readonly restored: Promise<unknown>;
   of(place: DraftPlace): Draft;
   agreementOf(place: DraftPlace): Agreement;
   /** False when the device refused it; what is typed then lives only as long as this page. */
@@ -55,9 +57,9 @@ export function createDraftStore({ actor, news, signal }: ChatParts): DraftStore
   }
 
   addEventListener("storage", onStorage, { signal });
-  void restore();
 
   return {
+    restored: restore(),
     of(place) {
       const { sync: _, actorId: _actor, roomId: _room, ...fields } = recordOf(place);
       return { ...EMPTY_DRAFT, ...fields };

@@ -81,7 +81,9 @@ export function createMore(composer: Composer): ComposerAddition {
     if (!place) return;
     const { roomId } = place;
     const path = `/rooms/${encodeURIComponent(roomId)}/scheduled`;
-    const text = draft().body.trim();
+    const { body, uploads, cards } = draft();
+    const text = body.trim();
+    const leavesOut = uploads.length + cards.length + chat.uploads.of(place).length > 0;
     const [day = "", time = ""] = fieldTime(new Date(serverNow() + HOUR_MS)).split("T");
     let waiting: ChatScheduledReply["items"] | undefined;
     let failure = "";
@@ -145,7 +147,9 @@ export function createMore(composer: Composer): ComposerAddition {
       content: () => html`${
         canPlan
           ? html`<blockquote class="tq-quote">${typed(text)}</blockquote><div class="form-row"><label class="field"><span class="field-label">Дата</span><input class="input" type="date" value="${day}" data-later></label>
-            <label class="field"><span class="field-label">Время</span><input class="input" type="time" value="${time}" data-later></label></div>`
+            <label class="field"><span class="field-label">Время</span><input class="input" type="time" value="${time}" data-later></label></div>${
+              leavesOut && html`<p class="tone-warn">Файлы и карточки отложить нельзя.</p>`
+            }`
           : !text && html`<p class="dialog-text">Сначала напиши текст сообщения. Файлы и карточки отложить нельзя.</p>`
       }<p class="field-error" role="alert">${failure}</p>${waitingHtml()}
         <div class="actions"><button class="btn" type="button" data-dialog-dismiss>Закрыть</button>${

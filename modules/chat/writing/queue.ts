@@ -25,7 +25,7 @@ const [PASS_LOOKS, PASS_LOOK_MS] = [10, 50];
 export interface Queue {
   /** What of a room waits on this device, oldest first: of its main feed, or of the thread under that message. */
   waiting(roomId: string, threadRootId?: number): readonly QueuedMessage[];
-  /** The newest one that waits, by room, without answers in threads: for the list of rooms. */
+  /** The newest one that waits, by room, without answers in threads: for the list of rooms. A refused one comes first. */
   newest(): ReadonlyMap<string, QueuedMessage>;
   find(storageKey: string): QueuedMessage | undefined;
   /**
@@ -263,7 +263,8 @@ export function createQueue(chat: ChatParts): Queue {
     },
     newest() {
       const shown = entries().filter((entry) => !entry.payload.threadRootId && !isOfOtherLogin(entry));
-      return new Map(shown.map((entry) => [entry.roomId, entry]));
+      const refused = shown.filter(({ blocked }) => blocked);
+      return new Map([...shown, ...refused].map((entry) => [entry.roomId, entry]));
     },
     find,
     send: (message) => sendAll([message]),

@@ -7,6 +7,7 @@ import type {
   ChatScheduledReply,
   ChatUploadReply,
 } from "../../../contracts/chat";
+import { writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
@@ -82,6 +83,7 @@ test("a message whose fate is unknown stays in the queue; one that was refused r
   server.switches.refuse({ ...SEND, times: 1 }, 400, { ok: false, error: "Не принято" });
   await write("Второе");
   await shown("Не принято");
+  expect(find(".tq-room-waits").ariaLabel).toBe("Не отправлено");
   await userEvent.fill(field(), "Уже пишу дальше");
   // As after every poll. Nothing is due, so it holds nobody up.
   void chat.queue.flush();
@@ -245,6 +247,36 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   find("[data-act=draft-own]").click();
   await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"));
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
+});
+
+/** Others wait for the device's database until the returned function is called. */
+async function holdDatabase(): Promise<() => void> {
+  const opening = indexedDB.open("tarkel-durable-records-v1");
+  await new Promise((resolve) => opening.addEventListener("success", resolve));
+  const store = opening.result.transaction("records", "readwrite").objectStore("records");
+  let isHeld = true;
+  const hold = () => isHeld && store.count().addEventListener("success", hold);
+  hold();
+  return () => {
+    isHeld = false;
+    opening.result.close();
+  };
+}
+
+test("a text that a killed browser has left in the database alone comes back, also after the server's empty draft", async () => {
+  const { server, chat } = await openTeamRoom();
+  server.switches.cut({ method: "POST", path: `${TEAM_API}/draft` });
+  await userEvent.fill(field(), "Не дописано");
+  await writeDurable("tarkel:later", "").kept;
+  chat.end();
+  for (const key of Object.keys(localStorage)) if (key.includes("team-chat")) localStorage.removeItem(key);
+  const release = await holdDatabase();
+  const read = server.switches.delayReply({ method: "GET", path: `${TEAM_API}/draft` }, 0);
+  const next = openTeamRoom("manager", { server });
+  await read.hit;
+  setTimeout(release, 300);
+  await next;
+  await vi.waitFor(() => expect(field().value).toBe("Не дописано"), 4000);
 });
 
 test("a sent text does not come back into the composer when its draft's answer was lost with the page", async () => {

@@ -172,6 +172,14 @@ function subjectsOf({ body }: QueueRow): string[] {
   return texts.filter(Boolean);
 }
 
+/** Which day of the city it is about. Takings and checks name it only in the read that they stand on. */
+export function dayOf({ body, meta }: OutboxEntry): string {
+  const { date, slot_date } = asRecord(body.expectedCurrent);
+  const read = new URLSearchParams(meta.readPath?.split("?")[1]).get("date");
+  const day = asText(body.date ?? body.business_date ?? body.slot_date ?? date ?? slot_date ?? read);
+  return isIsoDate(day) ? day : "";
+}
+
 /** The best words there are, and then whatever they leave out of what was typed. */
 export function detailsOf(row: QueueRow): string {
   // Its body also has the fields of the kinds that were not chosen.
@@ -184,7 +192,8 @@ export function detailsOf(row: QueueRow): string {
   const rest = [...subjectsOf(row), ...typedValues(row.body, cities)].filter(
     (text) => !isSaid(text) && !heard.includes(bare(text.replace(/^[^:]+: /, ""))),
   );
-  return joined([said, ...rest]);
+  const day = isEntry(row) && row.meta.domain === "workday" && dayOf(row);
+  return joined([day && dottedDate(day), said, ...rest]);
 }
 
 /** The money that a write is about, of a shift its takings; for a corrected check also what it was. */

@@ -2,12 +2,12 @@
 import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import type { RevealTarget } from "../../../contracts/screen";
-import { isIsoDate } from "../../../lib/domain/dates";
 import { pathName } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
-import { asRecord, asText } from "../../../lib/parse";
+import { asText } from "../../../lib/parse";
 import { openRecord } from "../../../lib/screen/open-record";
 import { revealSoon } from "../../../lib/screen/reveal";
+import { dayOf } from "./describe";
 
 interface Place {
   route: string;
@@ -62,12 +62,6 @@ function placeOf({ path, body }: OutboxEntry): Place | undefined {
     if (found) return { route, kind, id: asText(found[1] ?? (kind === "shift" ? body.shift_id : body.id)) };
   }
   return undefined;
-}
-
-function dayOf({ body }: OutboxEntry): string {
-  const current = asRecord(body.expectedCurrent);
-  const date = asText(body.date ?? body.business_date ?? body.slot_date ?? current.date ?? current.slot_date);
-  return isIsoDate(date) ? date : "";
 }
 
 const cityOf = ({ body }: OutboxEntry): string => asText(body.expectedCity ?? body.city);

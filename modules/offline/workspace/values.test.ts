@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { amount, integer, lines, money, month } from "./values";
+import { amount, integer, lines, money, month, phone } from "./values";
 
 test.each([
   ["12,5", 1250],
@@ -16,5 +16,6 @@ test("values are never guessed at", () => {
   expect(() => money("90071992547409.92", "сумму")).toThrow("Слишком большая сумма");
   expect(() => integer("1.5", "длительность")).toThrow("Проверьте длительность");
   expect(() => month("2026-13")).toThrow("Выберите месяц");
+  expect(() => phone("+7 900 555")).toThrow("Некорректный номер телефона");
   expect([amount(1250), amount(undefined), lines(" один \n\nдва")]).toEqual(["12.50", "0.00", ["один", "два"]]);
 });

@@ -1,3 +1,5 @@
+import { validatePhone } from "../../../lib/domain/phone";
+
 /** What people type into the forms, read strictly. `label` names the value in the accusative. */
 
 function demandSafe(value: number, message: string): number {
@@ -26,6 +28,19 @@ export function integer(value: unknown, label: string): number {
   const message = `Проверьте ${label}`;
   if (!/^\d+$/.test(text)) throw new Error(message);
   return demandSafe(Number(text), message);
+}
+
+/** As the questions on the screens ask for it: without one the server refuses the change, hours after it was made. */
+export function reason(value: unknown, otherwise = "Укажи причину изменения"): string {
+  const text = String(value ?? "").trim();
+  if (text.length < 3) throw new Error(otherwise);
+  return text;
+}
+
+export function phone(typed: unknown): string {
+  const { ok, value, error } = validatePhone(typed);
+  if (!ok) throw new Error(error);
+  return value;
 }
 
 export function month(value: unknown): string {

@@ -51,6 +51,9 @@ test("what is typed survives the workspace, a bad sum is refused, and a lost rep
   setOnline(false);
   await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
   await status("Проверьте сумму чека · исходная форма сохранена");
+  await userEvent.fill(field, "1000");
+  await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
+  await status("Укажи причину изменения · исходная форма сохранена");
   await userEvent.fill(field, "1700");
   await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
   await status("Сохранено в очереди · ждёт подтверждения сервера");
@@ -58,6 +61,7 @@ test("what is typed survives the workspace, a bad sum is refused, and a lost rep
   expect(await amountOnServer()).toBe(150_000);
 
   server.switches.dropReply({ method: "PATCH", times: 1 });
+  server.switches.delayReply({ path: "/api/work-day" }, 700);
   setOnline(true);
   await status("Сервер подтвердил изменение. Обновите сохранённый раздел.");
   expect(await amountOnServer()).toBe(170_000);

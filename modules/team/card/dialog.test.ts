@@ -261,6 +261,26 @@ test("a name that the named city lacks opens in the city that has it", async () 
   expect(toasts).toEqual(["Карточки в справочнике нет"]);
 });
 
+test("over a card in which somebody types no late one opens, and a wanted one only once that may go", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  const open = (employeeId: string) =>
+    globalThis.TarkelDayPlanBridge?.openEmployeeById({ employeeId, city: "severogorsk" });
+  const held = server.switches.hold({ path: /employees\?city=severogorsk$/, times: 1 });
+  const late = open("101");
+  await held.hit;
+  await open("102");
+  type("#employeeForm", { phone: "+79990000000" });
+  held.off();
+  await late;
+  expect([typedIn("full_name"), typedIn("phone")]).toEqual(["Тимур Садыков", "+79990000000"]);
+
+  click("#employeeDialog h2");
+  const wanted = open("101");
+  await agreeTo("Закрыть без сохранения?");
+  await wanted;
+  expect(typedIn("full_name")).toBe("Анна Ветрова");
+});
+
 test("a hire whose interview was not linked keeps its key, and with changed fields names the person it made", async () => {
   const { server, host } = await mountScreen("team.employee", "manager");
   const request = vi.spyOn(host.transport, "request");

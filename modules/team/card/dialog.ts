@@ -416,7 +416,9 @@ export function createEmployeeDialog(host: Host) {
 
   bindPastedPictures(host, root, { take: (pictures) => chooseInto(elements.empAvaInput, pictures) });
 
-  function open(card: EmployeePrefill = {}): void {
+  /** Over a card in which something is typed, as from the chat that stands in it, only once that may go. */
+  async function open(card: EmployeePrefill = {}): Promise<void> {
+    if (dialog.isOpen() && !(await dialog.dismiss())) return;
     const opening: Opening = {
       card,
       id: asText(card.id).trim(),

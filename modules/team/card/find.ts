@@ -66,7 +66,7 @@ function failureText(error: unknown): string {
   return isLate ? "Карточка не загрузилась вовремя. Попробуй ещё раз" : errorMessage(error, "Ошибка");
 }
 
-export function createFinder(host: Host, show: (employee?: EmployeePrefill) => void) {
+export function createFinder(host: Host, show: (employee?: EmployeePrefill) => Promise<void>) {
   let openings = 0;
 
   /** A newer opening, or another screen, city or day, leaves a card that is still being read unopened. */
@@ -74,7 +74,7 @@ export function createFinder(host: Host, show: (employee?: EmployeePrefill) => v
     const [own, sameView] = [++openings, host.capture()];
     const [found] = await Promise.allSettled([find()]);
     if (own !== openings || !sameView() || !stillHolds()) return;
-    if (found.status === "fulfilled") show(found.value);
+    if (found.status === "fulfilled") await show(found.value);
     else host.toast(failureText(found.reason), "error");
   }
 
@@ -106,9 +106,9 @@ export function createFinder(host: Host, show: (employee?: EmployeePrefill) => v
     return openFound(() => findByName(name, [...cities]));
   }
 
-  function openEmployeeDialog(employee?: EmployeePrefill): void {
+  function openEmployeeDialog(employee?: EmployeePrefill): Promise<void> {
     openings += 1;
-    show(employee);
+    return show(employee);
   }
 
   return { openEmployeeDialog, openEmpCardForRow, openEmpCardByName };

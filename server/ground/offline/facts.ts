@@ -6,9 +6,14 @@ import { conflict } from "../conflict";
 import type { Marks } from "./chain";
 
 /** For a write's `guard`, with `marks` that hold the same facts. A direct write is not held to them. */
-export function demandSameFact(call: RequestCall, marks: Marks, name: string): void {
+export function demandSameFact(
+  call: RequestCall,
+  marks: Marks,
+  name: string,
+  message = "Запись изменена на сервере. Сверь данные и повтори",
+): void {
   if (call.body.offlineProtocol === undefined) return;
   const expected = asRecord(asRecord(call.body.expectedCurrent).facts)[name];
   if (call.chain.trail(name, marks[name]).some((value) => isCanonicallyEqual(value, expected))) return;
-  throw conflict("Запись изменена на сервере. Сверь данные и повтори");
+  throw conflict(message);
 }

@@ -3,6 +3,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import type { FormDesign, FormField, Values } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
 import { addEntry, addLine, type Row } from "./listing";
+import { ownChange } from "./words";
 
 const CHAT_ROLES = [
   ["none", "Не добавлять"],
@@ -47,7 +48,14 @@ type Offer = Omit<FormDesign, "city" | "current" | "entityKey">;
 
 /** Each form sends the whole team as its baseline has it, with one member added, changed or left out. */
 function teamOffers(key: string, path: string, baseline: Row): Offer[] {
-  const common = { operation: "city.team", path: `${path}/team`, replacesList: true };
+  const common = {
+    operation: "city.team",
+    path: `${path}/team`,
+    waitsForOwn: [
+      "city.team",
+      "Предыдущая правка команды ожидает сверки. Обновите сохранённый город перед следующей правкой",
+    ],
+  } as const;
   const adding: Offer = {
     ...common,
     key: `${key}|team-add`,
@@ -105,6 +113,7 @@ function cityOffers(id: string, baseline: Row, section: Section, desk: Desk): Of
     operation: "city.update",
     path,
     method: "PATCH",
+    waitsForOwn: ownChange("city.update"),
   };
   const provision: Offer = {
     key: `${key}|provision`,

@@ -4,7 +4,7 @@ import { actingRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
-import { amount, money, month } from "../values";
+import { amount, money, month, reason } from "../values";
 import { addLine, listing, type Row } from "./listing";
 
 const APPROVALS = [
@@ -190,8 +190,10 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
       ],
       initial: { amount: amount(check.amount_minor) },
       build(draw) {
-        const { amount: typed, reason } = draw.fields;
-        return { ...proofOf(draw), amount: money(typed, "сумму чека") / 100, reason };
+        const minor = money(draw.fields.amount, "сумму чека");
+        const proof = proofOf(draw);
+        const isLower = minor < Number(proof.expected_amount_minor);
+        return { ...proof, amount: minor / 100, reason: isLower ? reason(draw.fields.reason) : draw.fields.reason };
       },
       operation: "check.edit",
       path,
@@ -201,7 +203,7 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
       key: `check:${id}|delete`,
       title: `Предложить удаление чека · ${name}`,
       fields: [{ name: "reason", label: "Причина удаления", type: "textarea" }],
-      build: (draw) => ({ ...proofOf(draw), reason: draw.fields.reason }),
+      build: (draw) => ({ ...proofOf(draw), reason: reason(draw.fields.reason) }),
       operation: "check.delete",
       path,
       method: "DELETE",

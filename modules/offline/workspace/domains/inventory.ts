@@ -8,10 +8,11 @@ import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign, FormField } from "../form/design";
 import { FILES } from "../form/files";
-import { integer } from "../values";
+import { integer, reason } from "../values";
 import { readEvidence } from "./journal";
 import { addEntry, addLine, listing, type Row, titleOf } from "./listing";
 import { addFileControls, type FileTexts } from "./stored-file";
+import { ownChange } from "./words";
 
 const MOST_DEPENDENCIES = 5000;
 
@@ -59,8 +60,11 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
     initial: row,
     build({ fields }) {
       // A field that lost its number must not empty the shelf.
-      integer(fields.qty, "количество");
-      const repair_qty = fields.repair_qty ? integer(fields.repair_qty, "количество в ремонте") : 0;
+      const isFewer = integer(fields.qty, "количество") < asNumber(row.qty);
+      const isNewComment = fields.comment !== asText(row.comment);
+      if (isFewer) reason(isNewComment && fields.comment, "Напиши в комментарии, куда делась единица");
+      const typed = fields.repair_qty ? integer(fields.repair_qty, "количество в ремонте") : 0;
+      const repair_qty = fields.status === "repair" ? Math.max(1, typed) : typed;
       const { name, category, price = null } = row;
       return { city, id: row.id, name, category, ...fields, repair_qty, price };
     },
@@ -69,6 +73,7 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
     city,
     current: row._offlineCurrent,
     entityKey: id,
+    waitsForOwn: ownChange("inventory."),
   });
   if (!row._offlineWriteoffCurrent || desk.profile().can_approve !== true) return;
   desk.form(place, section, {
@@ -79,7 +84,10 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
     async build({ fields, files: [file] }) {
       if (file && !/^(image\/(png|jpeg)|application\/pdf)$/.test(file.type)) throw new Error("Нужен PNG, JPEG или PDF");
       const evidence = await readEvidence(file);
-      return { reason: fields.reason, ...(evidence && { proof: { name: evidence.name, data: evidence.data } }) };
+      return {
+        reason: reason(fields.reason),
+        ...(evidence && { proof: { name: evidence.name, data: evidence.data } }),
+      };
     },
     operation: "inventory.writeoff",
     path: `/api/inventory/${encodeURIComponent(id)}/cancel`,

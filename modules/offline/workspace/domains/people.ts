@@ -7,7 +7,9 @@ import { isLease } from "../../operations/leases";
 import type { Desk, Section, SectionForms } from "../desk";
 import { FILES } from "../form/files";
 import { cityCap, staff } from "../gates";
+import { phone } from "../values";
 import { addEntry, addLine, type ListingParts, listing, type Row } from "./listing";
+import { ownChange } from "./words";
 
 const CHANNELS: Readonly<Record<string, readonly string[] | undefined>> = {
   telegram: ["telegram"],
@@ -42,7 +44,8 @@ export const profileForms: SectionForms = (place, section, desk) => {
     ],
     initial: { ...asRecord(asRecord(offlineCurrent).row), clearAvatar: "no" },
     files: FILES.profilePhoto,
-    build({ fields: { clearAvatar, ...contacts }, files }) {
+    build({ fields: { clearAvatar, ...typed }, files }) {
+      const contacts = { ...typed, phone: phone(typed.phone) };
       if (files.length) return { ...contacts, photos: files };
       return clearAvatar === "yes" ? { ...contacts, clearAvatar: true } : contacts;
     },
@@ -139,13 +142,14 @@ function employeeForm(place: Element, section: Section, row: Row | null, desk: D
     files: FILES.employeePhoto,
     build({ fields, files, baseline }) {
       const card = id ? asRecord(asRecord(baseline).rows) : { city, status: "active" };
-      return { ...card, ...fields, ...(files.length > 0 && { photos: files }) };
+      return { ...card, ...fields, phone: phone(fields.phone), ...(files.length > 0 && { photos: files }) };
     },
     operation: id ? "employee.edit" : "employee.create",
     path: "/api/employees",
     city,
     current: row ? row._offlineCurrent : section.value.offlineCurrent,
     entityKey: id || `employees:${city}`,
+    waitsForOwn: id ? ownChange("employee.") : undefined,
   });
 }
 
@@ -187,6 +191,8 @@ function postForm(place: Element, section: Section, row: Row | null, desk: Desk)
       city: city === "all" ? "" : city,
       ...(id && { id }),
       ...fields,
+      // Left out, it would take a post back that waits for its approval.
+      submit: row?.status === "pending",
       ...(!id && { photos: files }),
     }),
     operation: "posts.upsert",
@@ -194,6 +200,7 @@ function postForm(place: Element, section: Section, row: Row | null, desk: Desk)
     city,
     current: row ? row._offlineCurrent : section.value.offlineCurrent,
     entityKey: id || `posts:${city}`,
+    waitsForOwn: id ? ownChange("posts.") : undefined,
   });
 }
 

@@ -5,7 +5,7 @@ import type { Draw, FormDesign, FormField, Values } from "../form/design";
 import { staff } from "../gates";
 import { lines } from "../values";
 import { addEntry, addLine, listing, type Row } from "./listing";
-import { dateText, statusWord } from "./words";
+import { dateText, ownChange, statusWord } from "./words";
 
 const RISKS = [
   ["none", "Нет"],
@@ -22,9 +22,13 @@ const joined = (...facts: unknown[]) => facts.map(asText).filter(Boolean).join("
 const rowIn = (baseline: unknown, id: string) =>
   asRecords(asRecord(asRecord(baseline).plan).roster).find((row) => asText(row.id) === id);
 
+function remarksOf({ note, risk }: Row): Record<string, string> {
+  const { reason, level } = asRecord(risk);
+  return { note: asText(note), riskReason: asText(reason), riskLevel: asText(level) || "none" };
+}
+
 function rowOffer(planKey: string, row: Row): Offer {
   const id = asText(row.id);
-  const risk = asRecord(row.risk);
   return {
     key: `${planKey}|${id}`,
     title: "Комментарий и риск",
@@ -33,12 +37,16 @@ function rowOffer(planKey: string, row: Row): Offer {
       { name: "riskReason", label: "Причина риска", type: "textarea" },
       { name: "riskLevel", label: "Риск", type: "select", choices: RISKS },
     ],
-    initial: { note: row.note, riskReason: risk.reason, riskLevel: asText(risk.level) || "none" },
+    initial: remarksOf(row),
     operation: "dayplan.row_note",
-    command: ({ fields, baseline }) => ({
-      command: "patch_row",
-      payload: { rowId: id, expectedRowRevision: rowIn(baseline, id)?.revision, changes: fields },
-    }),
+    command({ fields, baseline }) {
+      const before = rowIn(baseline, id) ?? {};
+      const shown = remarksOf(before);
+      // What was typed into the plan itself may still be on its way, and is not to be put back.
+      const changed = Object.entries(fields).filter(([name, value]) => value !== shown[name]);
+      const changes = Object.fromEntries(changed);
+      return { command: "patch_row", payload: { rowId: id, expectedRowRevision: before.revision, changes } };
+    },
   };
 }
 
@@ -145,6 +153,7 @@ function availabilityForms(place: Element, section: Section, desk: Desk): void {
       city,
       current,
       entityKey: key,
+      waitsForOwn: ownChange("shift.availability."),
     });
   }
 }

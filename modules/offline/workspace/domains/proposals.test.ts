@@ -312,6 +312,14 @@ const PROPOSALS: Readonly<Record<string, Proposal>> = {
     look: itemOf("1001", "qty", "comment"),
     done: [[3, "Нашли ещё две"]],
   },
+  "an item that goes to repair": {
+    reads: [STOCK],
+    section: "Инвентарь",
+    form: "Количество и состояние",
+    fill: { Состояние: "repair" },
+    look: itemOf("1001", "status", "repair_qty"),
+    done: [["repair", 1]],
+  },
   "a write-off": {
     login: "owner",
     reads: [STOCK],
@@ -451,6 +459,15 @@ const PROPOSALS: Readonly<Record<string, Proposal>> = {
     fill: { Название: "Лучшие отзывы" },
     look: postsCalled("Лучшие отзывы"),
     done: [["draft", 0]],
+  },
+  "the text of a post that goes on waiting for its approval": {
+    before: (server) => server.api("manager").post("/api/posts", { title: "Ждёт", body: "", city: CITY, submit: true }),
+    reads: [POSTS],
+    section: "Посты",
+    form: "Редактировать текст",
+    fill: { Название: "Ждёт решения" },
+    look: postsCalled("Ждёт решения"),
+    done: [["pending", 0]],
   },
   "an approved post": {
     login: "owner",
@@ -608,7 +625,7 @@ async function openForm(title: string, index = 0): Promise<Element> {
   const summary = summaries.filter(({ textContent }) => textContent?.startsWith(title))[index];
   const block = summary?.parentElement;
   if (!summary || !block) throw new Error(`no form «${title}»`);
-  await userEvent.click(summary);
+  if (!block.hasAttribute("open")) await userEvent.click(summary);
   await expect.poll(() => block.querySelector("form")).toBeTruthy();
   return block;
 }
@@ -724,13 +741,68 @@ test("a payout that has arrived is not offered once more after a sign-out", asyn
   await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
 
   await forgetCopies();
-  await readAll([financeRead("payroll")]);
-  await engine?.open();
+  // The page hears of it a moment later, and keeps no copy before that.
+  await expect.poll(() => readAll([financeRead("payroll")]).then(() => engine?.open())).toBe(true);
   const anew = await openForm("Выплата сотруднику");
   expect([statusOf(anew), anew.querySelector("[type=submit]")?.matches(":disabled")]).toEqual([
     "Сервер подтвердил изменение",
     true,
   ]);
+  await dialog.getByRole("button", { name: "Новая правка" }).click();
+  await expect.element(dialog.getByLabelText("Сумма выплаты").first()).toHaveValue("");
+  await expect.element(dialog.getByLabelText("Сотрудник").first()).toHaveValue("");
+});
+
+test("a level that was changed in the team's card and waits is not put back by the same person's new phone", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
+  const engine = globalThis.TarkelOfflineOperations;
+  const levelAndPhone = async () =>
+    rowsWhere((await get(server, STAFF)).employees, { id: "101" }, "level_code", "phone");
+  await readAll([STAFF]);
+  const [{ _offlineCurrent: current } = {}] = asRecords((await get(server, STAFF, "manager")).employees);
+  setOnline(false);
+  const body = { ...asRecord(asRecord(current).rows), level_code: "N" };
+  const standing = { operation: "employee.edit", city: CITY, current, entityKey: "101", readPath: STAFF };
+  await engine?.request("/api/employees", { body }, standing);
+  await engine?.open();
+  const block = await openForm("Контакты и фото сотрудника");
+  await fillIn(block, { Телефон: "+79005550999" });
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toMatch(/^Предыдущая правка этой записи ожидает сверки/);
+
+  setOnline(true);
+  await expect.poll(levelAndPhone).toEqual([["N", "+79005550101"]]);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  await readAll([STAFF]);
+  await dialog.getByRole("button", { name: "Обновить сохранённый раздел" }).click();
+  await expect.poll(() => block.isConnected).toBe(false);
+  await submit(await openForm("Контакты и фото сотрудника"));
+  await expect.poll(levelAndPhone).toEqual([["N", "+79005550999"]]);
+});
+
+test("a decision that a colleague was faster with holds up none on another expense", async () => {
+  const server = startInProcess();
+  const taxi = { city: CITY, date: TEST_DATE, amount: 500, comment: "Такси", category: "Транспорт" };
+  await server.api("manager").post("/api/expenses", taxi);
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server });
+  const context = financeRead("expenses");
+  await readAll([context]);
+  const waiting = asRecords((await displayed(server, context)).expenses).filter(
+    ({ approval }) => approval === "pending",
+  );
+  const [first, second] = waiting.map(({ id, comment }) => ({ id, title: `Решение по расходу · ${comment}` }));
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  for (const { title = "" } of [{ ...first }, { ...second }]) {
+    const block = await openForm(title);
+    await fillIn(block, { Решение: "approved" });
+    await submit(block);
+  }
+  await server.api("director").post(`/api/expenses/${first?.id}/approval`, { approval: "rejected" });
+  setOnline(true);
+  const decided = async () => (await get(server, "/api/expenses/approved-all")).items;
+  await expect.poll(async () => asRecords(await decided()).some(({ id }) => id === second?.id)).toBe(true);
 });
 
 /** Which kinds of finance forms somebody is offered, and whether any can be sent. */

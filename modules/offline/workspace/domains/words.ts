@@ -6,6 +6,12 @@ import { INV_STATUS_MAP } from "../../../../lib/domain/stock-tables";
 import { TASK_STATUSES } from "../../../../lib/domain/task-words";
 import { asText } from "../../../../lib/parse";
 
+export const ownChange = (operations: string) =>
+  [
+    operations,
+    "Предыдущая правка этой записи ожидает сверки. Обновите сохранённый раздел перед следующей правкой",
+  ] as const;
+
 type Words = Readonly<Record<string, { label: string } | undefined>>;
 
 const STATUS_WORDS: Readonly<Record<string, Words | undefined>> = {

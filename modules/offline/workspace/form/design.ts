@@ -49,8 +49,11 @@ export interface FormDesign {
   current: unknown;
   /** The part of the baseline that this proposal stands on. */
   selectCurrent?(draw: Draw, body: Record<string, unknown>): unknown;
-  /** The body is the whole list after the change: a second one on the same baseline would undo the first. */
-  replacesList?: boolean;
+  /**
+   * For a body that is the whole record or list after the change, and would undo an own one that its baseline does not hold
+   * yet: how the names of those operations begin, and what the person reads then.
+   */
+  waitsForOwn?: readonly [operations: string, words: string];
 }
 
 /** A form on screen whose proposal waits. */

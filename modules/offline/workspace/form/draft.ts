@@ -8,10 +8,7 @@ export interface FormDraft {
   /** What the fields held before anybody typed. */
   start: Values;
   files: readonly File[];
-  /**
-   * The baseline that the form was begun with: it is compared with the server's even when a newer copy has been saved
-   * since. Absent after "Новая правка", which begins anew.
-   */
+  /** The baseline that the form was begun with: it is compared with the server's even when a newer copy has been saved since. */
   current?: unknown;
   /** From the first attempt to send until the next edit: a repeat must be the same proposal. */
   clientKey?: string;
@@ -67,10 +64,4 @@ export function begunAgain(design: FormDesign, { fields, start, files }: FormDra
     current: design.current,
     theirs: Object.fromEntries(theirs),
   };
-}
-
-/** What a new proposal takes over from a confirmed one: fields that start from the record begin with its newest values. */
-export function nextDraft({ initial = {} }: FormDesign, { fields, files }: FormDraft): Omit<FormDraft, "start"> {
-  const typed = Object.entries(fields).filter(([name]) => !(name in initial));
-  return { fields: Object.fromEntries(typed), files };
 }

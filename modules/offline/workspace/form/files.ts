@@ -2,6 +2,8 @@ import type { FileRule } from "./design";
 
 const PICTURES = "image/jpeg,image/png,image/webp";
 const PROFILE_PHOTO_BYTES = 290_000;
+/** With a larger one the server refuses the whole card, hours after it was typed. */
+const EMPLOYEE_PHOTO_BYTES = 650_000;
 
 /** What the forms take besides text. */
 export const FILES = {
@@ -9,6 +11,7 @@ export const FILES = {
   employeePhoto: {
     label: "Фото сотрудника (JPEG, PNG или WebP, до 650 КБ)",
     accept: PICTURES,
+    limit: [EMPLOYEE_PHOTO_BYTES, "Фото больше 650 КБ. Выберите уменьшенную копию."],
     chosen: "Выбрано фото",
   },
   profilePhoto: {

@@ -8,9 +8,9 @@ import type { Desk, Section } from "../desk";
 import { captureAccess } from "../saved-dialog";
 import { fieldsHtml, fileFieldHtml, valuesOf } from "./controls";
 import type { FormDesign, OpenForm } from "./design";
-import { beginWith, begunAgain, type Fate, type FormDraft, nextDraft, readDraft } from "./draft";
+import { beginWith, begunAgain, type Fate, type FormDraft, readDraft } from "./draft";
 import { fileLine } from "./files";
-import { demandNoneBefore, engine, enqueue, newKey, prepare } from "./proposal";
+import { engine, enqueue, isBehindOwn, newKey, prepare } from "./proposal";
 
 const FATES = {
   queued: "Предложение сохранено · результат смотрите в очереди",
@@ -113,7 +113,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     draft = { ...draft, clientKey: draft.clientKey ?? newKey(design.operation) };
     await writes;
     if (await isSentElsewhere()) return desk.render();
-    await demandNoneBefore(desk, design, draft.current);
+    if (await isBehindOwn(desk, design, draft.current)) throw new Error(design.waitsForOwn?.[1]);
     await store();
     draft = { ...draft, ...(await prepare(design, draft)) };
     if (!mayGoOn()) return;
@@ -147,9 +147,11 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     desk.queueChanged();
   }
 
+  /** Empty, and on what the server has made of the last one: a payout that still stood there would be made twice. */
   async function startNext(): Promise<void> {
     try {
-      await engine().saveDraft(key, nextDraft(design, draft), section.expiresAt);
+      await engine().saveDraft(key, null, section.expiresAt);
+      await hasReadAnew(desk, section, draft);
       if (desk.current()) desk.render();
     } catch (error) {
       desk.message(errorMessage(error));
@@ -218,10 +220,15 @@ export function addForm(desk: Desk, parent: Element, section: Section, design: F
     const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
     if (!desk.current()) return block.remove();
     const place = { desk, block, section, design: namedFully(design, parent.getAttribute("data-subject")) };
-    if (!draft || !fate) return mountForm(place, beginWith(design, draft));
-    if (fate !== "removed") return mountForm(place, { ...beginWith(design, draft), isPending: true }, fate);
+    if (!draft) return mountForm(place, beginWith(design));
+    if (fate && fate !== "removed") {
+      return mountForm(place, { ...beginWith(design, draft), isPending: true }, fate);
+    }
     // A prepared proposal that never reached the outbox is sent again as it stands.
-    if (!draft.isPending) return mountForm(place, beginWith(design, draft));
+    if (!draft.isPending) {
+      const isOutdated = await isBehindOwn(desk, design, draft.current);
+      return mountForm(place, isOutdated ? begunAgain(design, draft) : beginWith(design, draft));
+    }
     if (await hasReadAnew(desk, section, draft)) return desk.render();
     mountForm(place, begunAgain(design, draft), fate);
   }

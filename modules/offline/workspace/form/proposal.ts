@@ -1,7 +1,9 @@
 import type { OfflineOperations } from "../../../../contracts/offline-operations";
-import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { hashOf, isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { newClientKey } from "../../../../lib/net/client-key";
-import { asText } from "../../../../lib/parse";
+import { asRecord, asText } from "../../../../lib/parse";
+import { isOfEntity, newest } from "../../operations/chain";
+import { personalScope } from "../../operations/host";
 import type { Desk, Section } from "../desk";
 import type { FormDesign } from "./design";
 import type { FormDraft } from "./draft";
@@ -18,21 +20,22 @@ export function newKey(operation: string): string {
 const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value), body: Record<string, unknown>) =>
   value instanceof Function ? value(body) : value;
 
-/** For a form that sends a whole list: one that is queued or confirmed on the same baseline is not in that baseline. */
-export async function demandNoneBefore(desk: Desk, design: FormDesign, baseline: unknown): Promise<void> {
-  if (!design.replacesList) return;
+/** Whether an own command about the same record, made here or on its screen, is not in that baseline yet. */
+export async function isBehindOwn(desk: Desk, design: FormDesign, baseline: unknown): Promise<boolean> {
+  const [operations] = design.waitsForOwn ?? [];
+  if (!operations) return false;
+  const { operation: offlineOperation, city, entityKey } = design;
+  const command = { offlineOperation, entityKey: settle(entityKey, {}), expectedCity: settle(city, {}) };
   const { pending, confirmed } = await desk.rows();
-  const entityKey = settle(design.entityKey, {});
-  const isBefore = [...pending, ...confirmed].some(
-    ({ body }) =>
-      body.offlineOperation === design.operation &&
-      body.entityKey === entityKey &&
-      isCanonicallyEqual(body.expectedCurrent, baseline) &&
-      isCanonicallyEqual(body.expectedActor, engine().actor()),
+  const own = [...pending, ...confirmed].filter(
+    (row) => isOfEntity(row, command, personalScope()) && asText(row.body.offlineOperation).startsWith(operations),
   );
-  if (isBefore) {
-    throw new Error("Предыдущая правка команды ожидает сверки. Обновите сохранённый город перед следующей правкой");
-  }
+  // A change and its reversal leave the baseline from before both.
+  const last = newest(own);
+  const left = last && "receipt" in last && asRecord(last.receipt.offlineReceipt).afterHash;
+  return (
+    own.some(({ body }) => isCanonicallyEqual(body.expectedCurrent, baseline)) && left !== (await hashOf(baseline))
+  );
 }
 
 /** Body and baseline as they will be sent; once prepared they stay the same for every repeat. */
@@ -47,7 +50,9 @@ export async function prepare(design: FormDesign, draft: FormDraft): Promise<Par
 /** With what was chosen, which the body has as an id or a code: who is paid, above all. */
 function titleOf({ title, fields = [], initial }: FormDesign, { fields: values }: FormDraft): string {
   const chosen = fields.flatMap(({ name, choices = [] }) =>
-    choices.filter(([value]) => value && value === values[name] && value !== initial?.[name]).map(([, text]) => text),
+    choices
+      .filter(([value]) => value && [values[name]].flat().includes(value) && value !== initial?.[name])
+      .map(([, text]) => text),
   );
   return [title, ...chosen].join(" · ");
 }
