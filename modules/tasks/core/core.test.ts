@@ -119,7 +119,10 @@ test("with offline access off a tick does not land on the item that a colleague 
   globalThis.TarkelOfflineAccess?.setEnabled(false);
   onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
   const { id, checklist } = only("new");
-  const ticked = () => storedTasks(server.world).find((task) => task.id === id)?.checklist.map(({ done }) => done);
+  const ticked = () =>
+    storedTasks(server.world)
+      .find((task) => task.id === id)
+      ?.checklist.map(({ done }) => done);
   const moved = [{ text: "Пункт коллеги", done: 0 }, ...checklist];
   await server.api("owner").send("PATCH", `/api/tasks/${id}`, { checklist: moved });
   await tasks.toggleCheck(id, 0);
