@@ -15,6 +15,8 @@ let newestChoice = 0;
 /** The date on display, if it ran when it was opened. Any other is somebody's choice, and stays. */
 let runningDate = "";
 let touchedAt = Date.now();
+/** Since then nobody has left for so long. */
+let cameAt = touchedAt;
 
 const runningDay = () => cityOperationalDateIso(currentCityTz());
 const showsDate = () => visits.openScreen()?.dateChanged !== undefined;
@@ -86,11 +88,15 @@ const turnedTo = () => (hasTurned() ? runningDay() : "");
  */
 export async function followRunningDay(): Promise<void> {
   // Under another screen a change of the date would end its reads. The way to the workday does it there.
-  if (!showsDate() || !hasTurned() || Date.now() - touchedAt < LEFT_AFTER_MS) return;
+  if (!showsDate() || !hasTurned() || !hasLeft()) return;
   if (globals.hasPendingWorkdayWrites() || document.querySelector("dialog[open]")) return;
   const today = runningDay();
   if (await openBusinessDate(today)) showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
 }
+
+/** Either way: a clock that was set back must not make last night's touch one of tomorrow. */
+const hasLeft = () => Math.abs(Date.now() - touchedAt) >= LEFT_AFTER_MS;
+const isAtWorkSince = (moment: number) => !hasLeft() && cameAt <= moment;
 
 /** For another city, whose day may have begun earlier, or on the way to the workday. */
 function startOnRunningDay(): void {
@@ -100,7 +106,9 @@ function startOnRunningDay(): void {
 function noteTouch({ type }: Event): void {
   // A phone can thaw a page without any event but the touch. A key goes on with what is being typed.
   if (type === "pointerdown") void followRunningDay();
+  const isBack = hasLeft();
   touchedAt = Date.now();
+  if (isBack) cameAt = touchedAt;
 }
 
 for (const back of ["focus", "pageshow"]) addEventListener(back, () => void followRunningDay());
@@ -116,4 +124,4 @@ document.addEventListener("change", ({ target }) => {
   if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
 });
 
-expose({ openBusinessDate, turnedTo });
+expose({ openBusinessDate, turnedTo, isAtWorkSince });

@@ -21,6 +21,8 @@ declare global {
     openBusinessDate(date: string): Promise<boolean>;
     /** The day that runs, while the one on display has ended under somebody who has not chosen it. Empty otherwise. */
     turnedTo(): string;
+    /** Somebody has been at this page since that moment, without a break of hours. A new day does not come under their hands. */
+    isAtWorkSince(moment: number): boolean;
 
     // Salary previews; the server counts what is paid
     /** Never rejects; an answer for a city that is no longer the current one is dropped. */

@@ -1,5 +1,6 @@
 // A PDF is never embedded by its address: the page shows a copy whose type and size it has checked.
-import type { Transport } from "../../lib/net/api";
+import { type Transport, UPLOAD_LIMIT_MS } from "../../lib/net/api";
+import { withinLimit } from "../../lib/net/request";
 
 const MEGABYTE = 1024 * 1024;
 const MOST_BYTES = 5 * MEGABYTE;
@@ -17,14 +18,16 @@ function problemOf({ status, ok, headers }: Response): string | undefined {
 }
 
 /** Throws with a text for the person. */
-export async function fetchPdfCopy(request: Transport["request"], address: string, signal: AbortSignal): Promise<Blob> {
-  const response = await request(address, { cache: "no-store", credentials: "same-origin", signal });
-  const problem = problemOf(response);
-  if (problem) {
-    response.body?.cancel().catch(() => undefined);
-    throw new Error(problem);
-  }
-  const copy = await response.blob();
-  if (copy.size > MOST_BYTES || copy.type !== PDF) throw new Error("PDF не прошёл проверку предпросмотра");
-  return copy;
+export function fetchPdfCopy(request: Transport["request"], address: string, visit: AbortSignal): Promise<Blob> {
+  return withinLimit(UPLOAD_LIMIT_MS, visit, async (signal) => {
+    const response = await request(address, { cache: "no-store", credentials: "same-origin", signal });
+    const problem = problemOf(response);
+    if (problem) {
+      response.body?.cancel().catch(() => undefined);
+      throw new Error(problem);
+    }
+    const copy = await response.blob();
+    if (copy.size > MOST_BYTES || copy.type !== PDF) throw new Error("PDF не прошёл проверку предпросмотра");
+    return copy;
+  });
 }

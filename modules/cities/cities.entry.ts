@@ -2,6 +2,7 @@
 import type { AdminCitiesReply, AdminCity } from "../../contracts/cities";
 import type { Html } from "../../contracts/html";
 import { defineEntry } from "../../lib/define-entry";
+import { isRendered } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -47,7 +48,6 @@ export default defineEntry({
       cityList: "element",
     });
     let renaming = "";
-    let poll: ReturnType<typeof setTimeout> | undefined;
     const drawn = new Map<string, Html>();
     /** What the inventory's list above this one shows of the cities. */
     let names: string | undefined;
@@ -101,9 +101,13 @@ export default defineEntry({
       const present = reply?.cities.map(({ title, is_active }) => `${title} ${is_active}`).join();
       if (names && present && names !== present && rights.managesTeams) void globals.loadInventoryAccessStatus();
       names = present;
-      clearTimeout(poll);
-      const isRunning = reply?.cities.some(({ provision: { status } }) => RUNNING.includes(status));
-      if (isRunning) poll = setTimeout(() => void cities.refresh(), POLL_MS);
+    }
+
+    /** By the clock alone: after a read that was lost, or has brought nothing new, no other would follow. */
+    function followConnecting(): void {
+      const isSeen = !document.hidden && (isRendered(elements.cityList) || passport.isOpen());
+      const isRunning = cities.data?.cities.some(({ provision: { status } }) => RUNNING.includes(status));
+      if (isSeen && isRunning) void cities.refresh();
     }
 
     function restoreFields(id: string): void {
@@ -244,6 +248,8 @@ export default defineEntry({
     addEventListener("tarkel:city-changed", () => cities.data && host.state.route === "settings" && cities.refresh(), {
       signal: host.signal,
     });
+    const poll = setInterval(followConnecting, POLL_MS);
+    host.signal.addEventListener("abort", () => clearInterval(poll));
     elements.addCityButton.addEventListener("click", () => globals.openCityCreateDialog(), { signal: host.signal });
     elements.cityTemplateButton.addEventListener("click", () => globals.openCityTemplate(), { signal: host.signal });
 

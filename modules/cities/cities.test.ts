@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AdminCitiesReply, AdminCity, ProvisionStage } from "../../contracts/cities";
+import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -32,6 +33,25 @@ test("a share whose reply is lost is applied once and shown once confirmed", asy
   const writes = () => server.switches.requests({ method: "PATCH", path: "/api/cities/1" }).length;
   await expect.poll(() => row(1, ".city-admin-input").value).toBe("12,5");
   expect(writes()).toBeLessThanOrEqual(2);
+});
+
+test("a city that is being connected is followed over a time without a network", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const server = startInProcess();
+  const lesnoy = { code: "lesnoy", title: "Лесной", timezone: "", country_code: "RU", team: [] };
+  await server.api("owner").post("/api/cities", lesnoy);
+  const { setOnline } = await openCities("owner", server);
+  const card = () => find("#cityList .city-row:last-child").textContent;
+  await expect.poll(card).toContain("создаём чаты и подключения");
+  setOnline(false);
+  for (const _look of [1, 2, 3]) {
+    vi.advanceTimersByTime(10_000);
+    await sleep(50);
+  }
+  setOnline(true);
+  server.switches.setClock(server.world.now() + 600_000);
+  vi.advanceTimersByTime(10_000);
+  await expect.poll(card, { timeout: 8000 }).toContain("готово");
 });
 
 test("a notification of a city's automation opens the passport of that city", async () => {

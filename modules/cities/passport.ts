@@ -167,6 +167,7 @@ export function createPassport(host: Host, acts: Acts) {
   });
 
   return {
+    isOpen: modal.isOpen,
     async open(city: AdminCity): Promise<void> {
       opening += 1;
       patch(elements.cityAutomationVerification, html``);

@@ -30,14 +30,17 @@ export function runInLane(state: DayPlanEditorState, work: () => Promise<boolean
 
 function noteFailure(state: DayPlanEditorState, id: string, error: unknown): void {
   const { pending } = state;
+  if (pending?.body.command === "prepare_workflow") {
+    // Nobody has asked for it, and nothing of theirs is unsaved. The next one follows in a minute.
+    Object.assign(state, { pending: null, approvalReadStale: true });
+    return;
+  }
   const refusal = error instanceof PlanRefusal ? error : undefined;
   const inputName = error instanceof InvalidField ? error.inputName : undefined;
   state.failure = { id, message: failureText(error), inputName };
   state.conflict = error instanceof RowGone || refusal?.status === 409 || refusal?.code === "REVISION_CONFLICT";
   // After any other failure the server may have applied the command, so exactly this one is kept for a repeat.
-  // The refresh of the sources holds nothing of the person's and must not stand in the way of their edits.
-  const isSettled = (refusal && refusal.status < 500) || state.pending?.body.command === "prepare_workflow";
-  if (isSettled && !state.pending?.durableAttempt) state.pending = null;
+  if (refusal && refusal.status < 500 && !state.pending?.durableAttempt) state.pending = null;
   if (state.conflict || state.pending) return;
   if (pending && refusal && isPress(pending)) dropPress(state, pending);
   else if (state.drafts.has(id)) state.errors.set(id, state.failure);

@@ -6,6 +6,7 @@ import { addMonthsIso, monthLabelRu } from "../../lib/domain/calendar";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { createRunningMonth } from "../../lib/screen/running-month";
 import type { Director, Painting } from "./context";
 import { createAddMenu } from "./frame/add-menu";
 import { createChangeMarker } from "./frame/changed-values";
@@ -29,8 +30,7 @@ export default defineScreen({
     const markingChanges = createChangeMarker(board);
     let isOpen = false;
     let holdsFigures = false;
-    /** The running month of the last visit. */
-    let runningMonth = "";
+    const running = createRunningMonth(host);
 
     const director: Director = {
       host,
@@ -64,13 +64,6 @@ export default defineScreen({
       });
     }
 
-    /** In a page that stays open over the turn of the month, one that nobody has left goes on. */
-    function followMonth(): void {
-      const now = host.city.businessDate().slice(0, 7);
-      if (!choice.month || choice.month === runningMonth) choice.month = now;
-      runningMonth = now;
-    }
-
     function setDirView(view: DirectorView): Promise<unknown> {
       const left = reads.view();
       if (view !== left) {
@@ -82,8 +75,8 @@ export default defineScreen({
       return reads.loadDirViewData();
     }
 
-    function stepMonth(step: number): Promise<unknown> {
-      choice.month = addMonthsIso(reads.month(), step);
+    function showMonth(month: string): Promise<unknown> {
+      choice.month = month;
       const load = reads.loadDir(true);
       paintDirector();
       return load;
@@ -102,8 +95,8 @@ export default defineScreen({
     bindActions(host, board, {
       click: {
         "ddbt-view": (view) => setDirView(normalizeDirView(view)),
-        "dirb-prev": () => stepMonth(-1),
-        "dirb-next": () => stepMonth(1),
+        "dirb-prev": () => showMonth(addMonthsIso(reads.month(), -1)),
+        "dirb-next": () => showMonth(addMonthsIso(reads.month(), 1)),
         "dirb-retry": () => reads.loadDir(true),
         "dirb-add-open": dirbAddMenu,
       },
@@ -113,12 +106,17 @@ export default defineScreen({
       open() {
         isOpen = true;
         choice.view ??= storedDirView();
-        followMonth();
+        choice.month = running.follow(choice.month, true);
         paintDirector();
         return reads.loadDir();
       },
-      reload: (context) =>
-        reads.view() === "today" ? globals.refreshNetworkPlans("director", context) : reads.refreshDirLive(context),
+      reload(context) {
+        const month = running.follow(choice.month);
+        if (month !== choice.month) return showMonth(month);
+        return reads.view() === "today"
+          ? globals.refreshNetworkPlans("director", context)
+          : reads.refreshDirLive(context);
+      },
       reloadsEveryMs: 60_000,
       isProbed: true,
       liveCity: () => "",

@@ -186,11 +186,13 @@ test("a photo stays when a colleague has reviewed it while its deletion was aske
   await userEvent.keyboard("{Enter}");
   await remove();
   await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);
+  const [next] = await photosOf(server, FRESH);
+  await soon(() => find(".gm-thumb.is-active").dataset.key).toBe(next?.id);
 });
 
 test("what was meant for a photo that a colleague has deleted is not saved to the next one", async () => {
   const { server, reload } = await openReview(FRESH);
-  const [first, second] = await photosOf(server, FRESH);
+  const [, second, third] = await photosOf(server, FRESH);
   const { id } = await galleryOf(server, FRESH);
   press("step='1'");
   await userEvent.fill(find("[data-gm-review-comment]"), "Обрежь слева");
@@ -204,7 +206,7 @@ test("what was meant for a photo that a colleague has deleted is not saved to th
   await soon(() => find("[data-gm-selected-rating]").dataset.gmSelectedRating).toBe("0");
   press("review-save");
   await soon(() => server.switches.requests({ method: "POST", path: /\/review$/ }).map(({ path }) => path)).toEqual([
-    expect.stringContaining(String(first?.id)),
+    expect.stringContaining(String(third?.id)),
   ]);
   expect((await photosOf(server, FRESH)).map(({ rating, comment }) => [rating, comment])).toEqual([
     [null, ""],

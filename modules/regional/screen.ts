@@ -107,7 +107,7 @@ export default defineScreen({
         ),
       );
       patch(elements.regionalIdentity, identityHtml(selection, data, updatedAt(status.at)));
-      patch(elements.regionalNotice, noticeOf(selection, data, status));
+      patch(elements.regionalNotice, noticeOf(selection, data, status, month.turnedTo()));
       // With what may be written: a mark that was drawn without its button gets it as soon as the figures are confirmed.
       const standing = JSON.stringify([selection, status.state, status.message, month.isConfirmed()]);
       const model = standing + signatureOf(data);
@@ -179,6 +179,7 @@ export default defineScreen({
           const next = addMonthsIso(selection.month || host.city.businessDate().slice(0, 7), Number(step));
           return choose({ month: next, date: `${next}-01`, isRunningDay: false });
         },
+        "reg-new-day": (date) => choose({ date, month: date.slice(0, 7), isRunningDay: true }),
         "reg-date-shift": (days) => chooseDate(addDaysIso(selection.date, Number(days))),
         "reg-toggle-day": toggleDay,
         "reg-show-day": chooseDate,

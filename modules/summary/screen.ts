@@ -8,6 +8,7 @@ import { bindLook } from "../../lib/screen/look/keyboard";
 import { hasCards } from "../../lib/screen/look/ledger";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { mergePaints } from "../../lib/screen/merged-paint";
+import { createRunningMonth } from "../../lib/screen/running-month";
 import { createCards } from "./cards";
 import { followConnection } from "./connection";
 import type { Part, Summary } from "./context";
@@ -35,8 +36,8 @@ export default defineScreen({
     const labels = { classic: "Таблица", board: "Карточки" };
     const presentation = createPresentation({ screen: "summary", labels, byDefault: hasCards() ? "board" : "classic" });
     const cities = createCityMonths(host, { isRacing: presentation.isBoard, ownReads: () => refreshing });
-    const businessMonth = () => host.city.businessDate().slice(0, 7);
-    const month = () => chosenMonth || businessMonth();
+    const running = createRunningMonth(host);
+    const month = () => chosenMonth || running.now();
     let chosenMonth = "";
     let stay: Visit | undefined;
     let newestLoad = 0;
@@ -61,7 +62,7 @@ export default defineScreen({
       isOpen: () => stay !== undefined,
       isCards: presentation.isBoard,
       month,
-      isCurrentMonth: () => month() === businessMonth(),
+      isCurrentMonth: () => month() === running.now(),
       data: () => read.data,
       dataOf: (city) => cities.get(city, month()),
       forget,
@@ -193,11 +194,15 @@ export default defineScreen({
       open(visit) {
         presentation.enter();
         cities.beginVisit();
-        return show(visit, businessMonth());
+        return show(visit, running.follow("", true));
       },
       cityChanged: (visit) => show(visit, month()),
-      // The move of the cursor may have been a colleague's mark: it is not shown until the marks are read too.
-      reload: async (context) => (await refresh(context)) && !marks.hasReadFailed() && !read.data?.lacksPayouts,
+      async reload(context) {
+        const next = running.follow(month());
+        if (next !== month()) return chooseMonth(next);
+        // The move of the cursor may have been a colleague's mark: it is not shown until the marks are read too.
+        return (await refresh(context)) && !marks.hasReadFailed() && !read.data?.lacksPayouts;
+      },
       reloadsEveryMs: 60_000,
       liveCity: host.city.code,
       selection: month,

@@ -1,14 +1,21 @@
 // A refusal that came as a new page would empty all three passwords. So the form stays, and only its message changes.
+import { withinLimit } from "../../lib/net/request";
+
+/** On a silent line the button would never come back. */
+const LIMIT_MS = 20_000;
 
 async function submit(form: HTMLFormElement): Promise<string> {
   const body = new URLSearchParams([...new FormData(form)].map(([name, value]) => [name, String(value)]));
-  const response = await fetch(form.action, { method: "POST", body, redirect: "manual" });
+  const answer = await withinLimit(LIMIT_MS, undefined, async (signal) => {
+    const response = await fetch(form.action, { method: "POST", body, redirect: "manual", signal });
+    return response.type === "opaqueredirect" ? undefined : response.text();
+  });
   // The server leads on once the password is changed, and to the sign-in once the session has ended.
-  if (response.type === "opaqueredirect") {
+  if (answer === undefined) {
     location.replace("/");
     return "";
   }
-  const page = new DOMParser().parseFromString(await response.text(), "text/html");
+  const page = new DOMParser().parseFromString(answer, "text/html");
   return page.querySelector("[role=alert]")?.textContent || "Сервер не ответил. Проверь подключение и повтори";
 }
 

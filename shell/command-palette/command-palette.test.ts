@@ -114,6 +114,15 @@ test("the keys walk round the matches, Enter runs one, and the focus goes back",
   ]);
 });
 
+test("a row that was chosen stays so when the records come, and a new query begins at the first", async () => {
+  type("сот");
+  press("ArrowDown");
+  await pass(150);
+  expect([texts(".cmdk-label").length, selected()]).toEqual([4, ["Новый сотрудник"]]);
+  type("сотр");
+  expect(selected()).toEqual(["Сотрудники"]);
+});
+
 test("neither the palette nor the list of hotkeys stays open over another screen", () => {
   const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
   open();

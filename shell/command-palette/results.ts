@@ -8,6 +8,7 @@ import { type Row, resultsHtml } from "./markup";
 /** The rows on screen, in their order. */
 let rows: (Row | "retry")[] = [];
 let active = 0;
+let shownFor = "";
 
 /** The best first; the sort is stable, so equals keep their order. */
 function matching(commands: readonly Command[], query: string): Row[] {
@@ -50,7 +51,9 @@ export function paintResults(query: string, all: readonly Command[], content: Co
   rows = [...commands, ...records];
   if (error) rows.push("retry");
   paint(document.getElementById("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));
-  select(0);
+  // Records come late and below the commands: whoever has chosen a row meanwhile presses Enter for that one.
+  select(query === shownFor ? active : 0);
+  shownFor = query;
 }
 
 export function clearResults(): void {

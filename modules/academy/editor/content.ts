@@ -11,7 +11,6 @@ import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { tellDone } from "../../../lib/screen/ending";
@@ -76,16 +75,12 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
   const command = createCommand(host, { failure: "Не удалось сохранить предложение" });
   let view: View = { name: "modules" };
   let writes: readonly FollowedWrite[] = [];
-  /** A confirmed change is in no catalogue that was read before it. */
+  /** A confirmed change is in no catalogue that was asked for before it. */
   let confirmedAt = 0;
-  let readAt = 0;
 
   const catalogue: Read<AcademyCatalogue> = createRead(host, {
     url: () => (mayEdit() ? CATALOGUE : undefined),
-    parse(reply) {
-      readAt = asNumber(reply.offlineSavedAt) || Date.now();
-      return parseCatalogue(reply);
-    },
+    parse: parseCatalogue,
     paint: draw,
     notice: () => notice,
     failure: "Не удалось загрузить каталог",
@@ -98,7 +93,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     current: CatalogueVersion | undefined,
     title: string,
   ): Promise<Outcome> {
-    if (!mayEdit() || !current || confirmedAt > readAt) {
+    if (!mayEdit() || !current || confirmedAt > (catalogue.leftAt ?? 0)) {
       throw new Error("Откройте каталог с интернетом для подтверждения исходной версии");
     }
     if (!globalThis.TarkelOfflineOperations) throw new Error("Офлайн-очередь ещё загружается. Форма сохранена");
@@ -250,7 +245,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     for (const slot of allSlots) slot.hear();
     const confirmed = writes.filter(isJustConfirmed);
     const refused = writes.filter((write) => write.state === "refused");
-    if (confirmed.length) confirmedAt = Date.now();
+    if (confirmed.length) confirmedAt = performance.now();
     for (const write of confirmed) announce(write);
     for (const write of refused) {
       if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");

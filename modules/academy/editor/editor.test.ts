@@ -89,8 +89,11 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Моё название");
 });
 
-test("straight after a confirmed change the next form goes on from the newer catalogue", async () => {
+test("straight after a confirmed change, or one that has changed nothing, the next form goes on from the newer catalogue", async () => {
   const { server } = await openEditor();
+  await button("Изменить").first().click();
+  await save();
+  await isOver();
   await button("Изменить").first().click();
   await userEvent.fill(field("Название"), "Первая правка");
   await save();

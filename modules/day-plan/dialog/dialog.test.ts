@@ -173,6 +173,24 @@ it("a remark that is saved stays when Escape closes the plan", async () => {
   expect(await saved()).toBe("Забрать ключи");
 });
 
+it("what is typed last is saved by the press that leaves the plan, without a question", async () => {
+  const { first, savedRow, openPlan } = await openEditor();
+  const ways: Record<string, () => unknown> = {
+    "another date": () => press(`date="${TEST_DATE}"`),
+    "the cross": () => press("close"),
+    "a phone's back gesture": () => find("").dispatchEvent(new Event("cancel", { cancelable: true })),
+  };
+  for (const [text, leave] of Object.entries(ways)) {
+    await openPlan();
+    await userEvent.fill(fieldOf(first.id, "note"), text);
+    await leave();
+    await expect
+      .poll(() => isOpen() && textOf("#dayPlanDialogTitle") === "План на завтра", { message: text })
+      .toBe(false);
+    expect((await savedRow(first)).note).toBe(text);
+  }
+});
+
 it("Escape closes the add panel before the dialog, and the focus returns to what opened it", async () => {
   const { openPlan } = await mountEditor();
   const opener = document.body.appendChild(document.createElement("button"));
@@ -259,21 +277,27 @@ it("the live refresh brings a colleague's change only into an idle editor", asyn
   expect(fieldOf(first.id, "note").value).toBe("От коллеги");
 });
 
-it("refreshes its sources every minute, never offline, and a failed refresh holds no edit back", async () => {
+it("refreshes its sources every minute, never offline, and a failed refresh passes for no unsaved change", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
-  const { server, first, setOnline, savedRow } = await openEditor();
+  const { server, setOnline } = await openEditor(undefined, undefined, TEST_DATE);
+  const sources = () => server.switches.requests(COMMANDS).length;
+  const before = sources();
   setOnline(false);
   vi.advanceTimersByTime(60_000);
   await sleep(50);
-  expect(textOf("[data-dp-status]")).toBe(SAVED);
+  expect([textOf("[data-dp-status]"), sources()]).toEqual([SAVED, before]);
 
   setOnline(true);
   server.switches.cut({ ...COMMANDS, times: 1 });
   vi.advanceTimersByTime(60_000);
-  await shows("[data-dp-failure]", "Нет связи с сервером.");
-  await typeAndLeave(fieldOf(first.id, "note"), "Всё равно");
-  await saysStatus(SAVED);
-  expect((await savedRow(first)).note).toBe("Всё равно");
+  await shows("[data-dp-approval]", "Статус требует сверки");
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(() => textOf("[data-dp-approval]")).not.toContain("Статус требует сверки");
+  server.switches.cut(COMMANDS);
+  vi.advanceTimersByTime(60_000);
+  await shows("[data-dp-approval]", "Статус требует сверки");
+  await press("close");
+  await expect.poll(isOpen).toBe(false);
 });
 
 it("an observer's open editor hears within a minute that the approval is gone", async () => {

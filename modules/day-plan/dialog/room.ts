@@ -1,10 +1,11 @@
 // The one dialog and the editor in it: opening, changing the date and closing.
 import type { DayPlanTarget } from "../../../contracts/day-plan";
-import { warnOnFailure } from "../../../lib/async";
+import { sleep, warnOnFailure } from "../../../lib/async";
 import { isCalendarDate } from "../../../lib/domain/dates";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { createModal } from "../../../lib/screen/modal";
 import { createAfterwork } from "../afterwork";
-import { endEditor } from "../autosave";
+import { endEditor, flush } from "../autosave";
 import { editingField, fieldOf } from "../editing";
 import { currentActorKey, planOptions } from "../options";
 import { discardRefused } from "../outbox";
@@ -16,6 +17,8 @@ import { showLoadError, showLoading } from "../view/loading";
 import { weather } from "../view/weather";
 import { loadEditor } from "./load";
 import { createStyleCheck } from "./styles";
+
+const LOOK_AGAIN_MS = 50;
 
 export interface PlanRoom {
   editor(): DayPlanEditorState | undefined;
@@ -37,10 +40,13 @@ function askBeforeLeaving(state: DayPlanEditorState): void {
   state.dialog.querySelector<HTMLElement>("[data-dp-keep-editing]")?.focus();
 }
 
-/** Leaving the field sends what was typed into it. */
+/** Leaving the field sends what was typed into it. On a good line it arrives before there is anything to ask about. */
 async function finishTyping(state: DayPlanEditorState): Promise<void> {
   editingField(state)?.blur();
-  while (state.running) await state.running;
+  if (state.timer) await flush(state);
+  const end = performance.now() + AT_ONCE_MS;
+  const isOnItsWay = () => navigator.onLine && isCurrent(state) && state.pending?.queued && performance.now() < end;
+  while (state.running || isOnItsWay()) await (state.running ?? sleep(LOOK_AGAIN_MS));
 }
 
 export function createRoom(place: EditorPlace): PlanRoom {

@@ -155,7 +155,8 @@ export function bindReviewActions(
     const body = () => ({ reason, photoId: photo.id });
     const done = "Фотография удалена из галереи";
     const outcome = await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body, done });
-    if (outcome.kind === "accepted" && (shownPhoto() ?? photo).id === photo.id) controls.step(1);
+    const isGoing = outcome.kind === "accepted" || outcome.kind === "queued";
+    if (isGoing && (shownPhoto() ?? photo).id === photo.id) controls.step(1);
   }
 
   async function setWorkflow(status: string): Promise<void> {

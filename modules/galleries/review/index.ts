@@ -72,6 +72,8 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   const drafts = createReviewDrafts(host);
   let galleryId = "";
   let view = blankView();
+  /** Where the open photo stood. The next one takes that place when it is deleted. */
+  let shownAt = 0;
 
   const rowOf = (id: string) => rows().find((row) => row.id === id);
   const read = createRead(host, {
@@ -156,6 +158,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     const review = read.data;
     const photo = photos()[place()];
     view.photoId = photo?.id ?? view.photoId;
+    if (photo) shownAt = place();
     stage.classList.toggle("is-marking", view.isMarking);
     patch(part("stage"), stageContent(photo));
     for (const arrow of dialog.querySelectorAll<HTMLElement>("[data-gm-step]")) arrow.hidden = photos().length < 2;
@@ -210,8 +213,8 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
 
   /** Over all photos, whatever the filter. */
   function step(by: number): void {
-    const from = by < 0 ? Math.max(place(), 0) : place();
-    if (photos().length) look({ photoId: photos().at((from + by) % photos().length)?.id });
+    const next = place() < 0 && by > 0 ? shownAt : shownAt + by;
+    if (photos().length) look({ photoId: photos().at(next % photos().length)?.id });
   }
 
   function toggled(set: ReadonlySet<string>, id: string): Set<string> {

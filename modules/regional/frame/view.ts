@@ -6,6 +6,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { citiesText } from "../../../lib/domain/counts";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
+import { newDayHtml } from "../../../lib/screen/look/new-day";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
@@ -61,7 +62,12 @@ function staleText({ message }: MonthStatus): Html {
 }
 
 /** How fresh the figures are; in place of them, that they load or why they did not. */
-export function noticeOf({ view }: Selection, month: RegionalSummary | undefined, status: MonthStatus): Html {
+export function noticeOf(
+  { view }: Selection,
+  month: RegionalSummary | undefined,
+  status: MonthStatus,
+  newDay: string,
+): Html {
   if (readsByItself(view)) return html``;
   if (!month) {
     if (status.state !== "error") return loadingHtml("Собираю регион", "Сводные, рабочие дни, переводы и команда");
@@ -73,7 +79,7 @@ export function noticeOf({ view }: Selection, month: RegionalSummary | undefined
     return html`<div data-reg-transport-state="stale" role="status">${noticeHtml({ icon: "cloud-off", tone: "warn", text: staleText(status) })}</div>`;
   }
   const failed = Object.values(month.sectionState).filter(({ state }) => state === "error").length;
-  if (!failed) return html``;
+  if (!failed) return html`${newDay && newDayHtml(newDay, "data-reg-new-day")}`;
   const text = `Часть данных недоступна (${failed}). Откройте раздел для подробностей.`;
   return html`<div data-reg-transport-state="degraded" role="status">${noticeHtml({ icon: "triangle-alert", tone: "warn", text })}</div>`;
 }

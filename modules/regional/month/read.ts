@@ -5,6 +5,7 @@ import type { Host } from "../../../contracts/host";
 import type { RegionalRecord, RegionalSection, RegionalSummary } from "../../../contracts/regional";
 import type { Reply } from "../../../contracts/reply";
 import { receiptActor } from "../../../lib/domain/receipts";
+import { globals } from "../../../lib/globals";
 import { decodeReply, USUAL_LIMIT_MS, withQuery } from "../../../lib/net/api";
 import { withoutObservation } from "../../../lib/net/live-signature";
 import { confirmedReadBoundary, displayReadBoundary, isSavedRead, savedReadAt } from "../../../lib/net/read-boundary";
@@ -103,12 +104,16 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   /** True while what was chosen when the month was admitted is still chosen. */
   let isAdmittedFor: StillCurrent = () => false;
   let visitSignal: AbortSignal | undefined;
+  /** The running day has turned while somebody works on the one that ended, which stays on display. */
+  let turned: { from: string; to: string } | undefined;
 
   /** Only ever of the chosen manager and month. */
   function data(): RegionalSummary | undefined {
     const { month, uid } = selection;
     return held?.month === month && (!uid || String(held.regional.uid) === uid) ? held : undefined;
   }
+
+  const turnedTo = () => (selection.isRunningDay && selection.date === turned?.from ? turned.to : "");
 
   function capture(): StillCurrent {
     const chosen = () => JSON.stringify([receiptActor(host.state), selection]);
@@ -142,7 +147,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
 
   function ask(detail: Detail, isSame: StillCurrent, isShared: boolean): Promise<Answer> {
     const { month, date, isRunningDay, uid } = selection;
-    const query = { month, detail, ...(!isRunningDay && { date }), ...(uid && { view_uid: uid }) };
+    const query = { month, detail, ...((!isRunningDay || turnedTo()) && { date }), ...(uid && { view_uid: uid }) };
     const key = JSON.stringify(query);
     if (isShared && sharedRequest?.key === key && sharedRequest.isCurrent()) return sharedRequest.answer;
     const url = withQuery("/api/reg-summary", query);
@@ -188,13 +193,11 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     return { isSameScope };
   }
 
-  async function read({
-    quiet = false,
-    canContinue = () => true,
-    visit,
-    isForced,
-  }: LoadOptions = {}): Promise<boolean> {
+  async function read(how: LoadOptions = {}): Promise<boolean> {
+    const { quiet = false, canContinue = () => true, visit, isForced } = how;
     if (!canContinue()) return false;
+    const isAtWork = !visit && globals.isAtWorkSince(status.at);
+    if (!isAtWork) turned = undefined;
     visitSignal = visit?.signal ?? visitSignal;
     followPerson();
     selection.month ||= host.city.businessDate().slice(0, 7);
@@ -218,6 +221,11 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
         options.denied();
       }
       const month = monthOf(answer);
+      const [{ date, isRunningDay }, { selectedDate }] = [selection, month.regional];
+      if (isAtWork && !turnedTo() && isRunningDay && date && selectedDate > date) {
+        turned = { from: date, to: selectedDate };
+        return read(how);
+      }
       const { isSameScope } = admit(month);
       repaint({ isQuiet: quiet, isSameScope });
       return confirmedReadBoundary(month) !== undefined && canContinue() && isComplete(month, detail);
@@ -261,6 +269,8 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     },
     data,
     status: () => status,
+    /** The day that runs, while the one on display has ended under somebody's hands. Empty otherwise. */
+    turnedTo,
   };
 }
 

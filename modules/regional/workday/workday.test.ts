@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { WorkDayReply, WorkShift } from "../../../contracts/workday-api";
 import type { InProcessServer } from "../../../server/in-process";
@@ -251,4 +251,27 @@ test("a saved shift is deleted with a reason, and one that was never saved witho
   await giveReason("Удалить выход «Вера Зимина»?");
   await expect.poll(() => toasts.at(-1)).toBe("Выход удалён");
   expect(textOf("[data-reg-workday-city=severogorsk] .region-archive")).toMatch(/Вера Зимина.*Двойной чек/);
+});
+
+test("a new day comes under nobody's hands, but to whoever presses for it or has left", async () => {
+  const { server, toasts, reload } = await openDay();
+  const title = () => textOf(".region-day-title h2").slice(-10);
+  const setTime = (moment: string) => vi.setSystemTime(Date.parse(`${moment}:00+03:00`));
+  setTime("2026-07-17T07:50");
+  document.dispatchEvent(new Event("pointerdown"));
+  await reload();
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "81234");
+  setTime("2026-07-17T08:05");
+  await reload();
+  await shift.save();
+  expect([title(), toasts.at(-1)]).toEqual(["16.07.2026", "Выход сохранён"]);
+  expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(81_234);
+
+  find("[data-reg-new-day]").click();
+  await expect.poll(title).toBe("17.07.2026");
+  expect(textOf("[data-reg-new-day]")).toBe("");
+  setTime("2026-07-18T09:00");
+  await reload();
+  expect(title()).toBe("18.07.2026");
 });

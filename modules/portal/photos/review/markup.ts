@@ -67,8 +67,8 @@ export function noteHtml({ id }: Review, photo: GalleryReviewPhoto): Html {
     ${messages.length ? threadHtml({ messages, own: "photographer", names: { photographer: "Ты", manager: "Руководитель" } }) : html`<p class="note">Диалог по кадру ещё не начат.</p>`}
     <div class="pgr-reply" data-key="reply">
       <textarea class="input" rows="2" maxlength="2000" placeholder="Ответить руководителю…" aria-label="Ответ" data-pgr-reply-body></textarea>
-      ${buttonHtml({ label: "Исправлено", icon: "check", marks: { "data-pgr-fixed": true } })}
-      ${buttonHtml({ label: "Отправить", kind: "main", marks: { "data-pgr-reply": true } })}
+      ${buttonHtml({ label: "Исправлено", icon: "check", marks: { "data-pgr-fixed": true, "data-requires-write": true } })}
+      ${buttonHtml({ label: "Отправить", kind: "main", marks: { "data-pgr-reply": true, "data-requires-write": true } })}
     </div>
     <div class="gallery-chips" data-key="files">${link("/selected.zip", "Выбранные ZIP")}${link("/selected.csv", "Имена")}</div>
     ${reviewedAt && html`<p class="note" data-key="reviewer">${reviewedBy ? typed(reviewedBy) : html`<span>Руководитель</span>`} · ${reviewTime(reviewedAt)}</p>`}`;

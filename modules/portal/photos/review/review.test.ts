@@ -97,3 +97,17 @@ test("while another review opens nothing of the former is left, and a late one i
   await server.api("photographer").get("/api/me");
   expect(textOf("[data-pgr-header]")).toMatch(/Нужны правки.*1 из 4/);
 });
+
+test("«Исправлено» that was meant for a photo that has just been deleted is said of no other", async () => {
+  const { server } = await openReview();
+  press("[data-pgr-next]");
+  storedAs(server, REVIEWED)[0]?.photos.splice(1, 1);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await soon(() => document.querySelectorAll("[data-pgr-thumb]").length).toBe(3);
+  const button = document.querySelector("[data-pgr-fixed]");
+  button?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
+  press("[data-pgr-next]");
+  press("[data-pgr-fixed]");
+  await soon(() => said(server, 1)).toContain("Исправлено");
+  expect(said(server, 0)).not.toContain("Исправлено");
+});

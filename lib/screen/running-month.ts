@@ -1,0 +1,27 @@
+import type { Host } from "../../contracts/host";
+import { globals } from "../globals";
+
+/**
+ * The month of a screen that stays open for days: one that nobody has chosen goes on with the running one, or the new month's
+ * money would be entered into the old one. Under somebody at work it stays.
+ *
+ *   const running = createRunningMonth(host);
+ *   month = running.follow(month, true);     // at an opening
+ *   month = running.follow(month);           // at a quiet reload
+ */
+export function createRunningMonth({ city }: Pick<Host, "city">) {
+  const now = () => city.businessDate().slice(0, 7);
+  let running = "";
+  let seenAt = 0;
+  return {
+    now,
+    follow(shown: string, isOpening = false): string {
+      const isAtWork = !isOpening && globals.isAtWorkSince(seenAt);
+      seenAt = Date.now();
+      const isChosen = shown !== "" && shown !== running;
+      if (isAtWork && !isChosen) return shown;
+      running = now();
+      return isChosen ? shown : running;
+    },
+  };
+}
