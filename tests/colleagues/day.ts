@@ -101,7 +101,7 @@ function report({ fact, before, found, notes }: Difference): string {
 test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   test.setTimeout(ROUND_MS + 300_000);
   // Of refused and lost requests. Anything else in the console fails the round.
-  app.expectError(/Failed to load|Не удалось загрузить/);
+  app.expectError(/failed to load|Не удалось загрузить/i);
   // Without these hours nobody can close the day.
   const { shifts } = dayOf(cityByCode(app.world, "severogorsk"), TEST_DATE);
   for (const { fields } of shifts) fields.end_time ||= "21:00";
@@ -113,6 +113,8 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   }
   const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;
+  // Over a slow network people go on before they are answered.
+  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${SEED} network`)() * 1000);
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   await settle(app, people);
   const notes = people.flatMap((person) => person.notes);

@@ -148,7 +148,9 @@ export function createWrites({ host, applied }: Parts) {
       // With a network, what the device has no room for goes directly.
       if (!isFull || !navigator.onLine) return outcome;
     }
-    if (action !== "comment") return take(await command.send(write));
+    // Its place alone would tick whatever a colleague has put there meanwhile.
+    const item = "index" in fields ? { text: task.checklist[fields.index]?.text } : {};
+    if (action !== "comment") return take(await command.send({ ...write, body: { ...write.body, ...item } }));
     const store = (body: WriteBody) =>
       globalThis.TarkelPWA?.queueWrite(write.path, body, {
         kind: "task-comment",
