@@ -4,7 +4,6 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { isStorageFailure } from "../../../lib/device-database";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
@@ -17,7 +16,8 @@ import { taskIdOf } from "./waiting";
 
 /**
  * The one way in which a task is changed. A change waits in the outbox whenever the task offers it there, also online,
- * and shows with the list that is read after its receipt. With offline access off it goes to the server directly.
+ * and shows with the list that is read after its receipt. With offline access off, or on a full phone with a network, it goes to
+ * the server directly.
  */
 
 const WAITS_FOR_SERVER = "Сохранено на устройстве · ожидает подтверждения сервера";
@@ -95,8 +95,11 @@ export function createWrites({ host, applied }: Parts) {
     "_offlineActorRef" in task && task._offlineActorRef !== currentActor();
 
   function mayQueue(task: TaskRecord, action: TaskAction | "upload"): boolean {
+    const outbox = globalThis.TarkelPWA;
     const isOn = globalThis.TarkelOfflineAccess?.isEnabled() ?? true;
-    return isOn && globalThis.TarkelPWA !== undefined && task.offlineActions.includes(action);
+    // With a network, a full phone is no reason to keep a task waiting.
+    const hasRoom = !navigator.onLine || !outbox?.storageStatus().writeError;
+    return isOn && hasRoom && outbox !== undefined && task.offlineActions.includes(action);
   }
 
   /** One that was refused gives way to its successor, unless other changes are chained to it. */
@@ -137,17 +140,8 @@ export function createWrites({ host, applied }: Parts) {
   ): Promise<Outcome> {
     if (isAnothers(task)) return refusal("Аккаунт изменился. Откройте задачу заново; ввод сохранён.");
     const write: Write = { path: `/api/tasks/${task.id}/action`, body: { action, ...fields }, about: task.id };
-    if (mayQueue(task, action)) {
-      let isFull = false;
-      const store = (_: object, key: string) =>
-        enqueue(task, action, fields, key).catch((error) => {
-          isFull = isStorageFailure(error);
-          throw error;
-        });
-      const outcome = await command.send({ ...write, enqueue: store });
-      // With a network, what the device has no room for goes directly.
-      if (!isFull || !navigator.onLine) return outcome;
-    }
+    if (mayQueue(task, action))
+      return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
     // Its place alone would tick whatever a colleague has put there meanwhile.
     const item = "index" in fields ? { text: task.checklist[fields.index]?.text } : {};
     if (action !== "comment") return take(await command.send({ ...write, body: { ...write.body, ...item } }));

@@ -135,13 +135,17 @@ test.each([
     if (!hasRoom(row)) throw new DOMException("Full", "QuotaExceededError");
     return put.call(this, row);
   });
+  // Some read or draft has met the full device before.
+  await globalThis.TarkelPWA?.snapshotRow("draft", {}).catch(() => undefined);
+  await press(card, "[data-tsk-check-idx='1']");
+  await vi.waitFor(() => expect(card.textContent).toContain("2/2"), SOON);
   await press(card, "[data-tsk-act=submit]");
   const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
   await pastePicture(dialog);
   await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
   await press(dialog, "#taskSubmitBtn");
   await vi.waitFor(() => expect(card.textContent).toContain("На проверке"), SOON);
-  expect(writes()).toEqual(["upload", "submit"]);
+  expect(writes()).toEqual(["check", "upload", "submit"]);
 });
 
 test("a photo that was handed in without a network arrives although the manager has edited the task meanwhile", async () => {
