@@ -51,7 +51,7 @@ export interface OfflineReads {
 
   /** Sends through `network` and answers a saved copy only when that fails in transport. */
   request(input: RequestInfo | URL, init?: RequestInit, network?: typeof fetch): Promise<Response>;
-  /** Whether the reply to this page's newest request for the address was stored. */
+  /** Whether the newest answer that this page was to keep of the address is stored. */
   whenReadSaved(input: RequestInfo | URL): Promise<boolean>;
   /** Raised whenever a saved copy is answered in place of the network. */
   cachedReadGeneration(): number;

@@ -21,9 +21,17 @@ test("the chosen city names the page, is asked for in every later read and outli
       .toContain("city=primorsk");
   }
 
-  await page.reload();
-  await app.booted(page);
-  await expect(cityLabel(page)).toHaveText("Приморск");
+  // Another tab's choice is no other one's, with the network or without.
+  const other = await app.openTab(page, "today");
+  await chooseCity(other, "Северогорск");
+  await expect(cityLabel(other)).toHaveText("Северогорск");
+  for (const isOnline of [true, false]) {
+    if (!isOnline) app.switches.cut({ path: /^\/api\// });
+    await page.reload();
+    await app.booted(page);
+    await expect(cityLabel(page)).toHaveText("Приморск");
+    await expect(page).toHaveTitle("Рабочий день · Приморск — Tarkel Operations");
+  }
 });
 
 test("salary rates that hang do not hold a switch up", async ({ app }) => {

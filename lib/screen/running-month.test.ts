@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { mountScreen } from "../../tests/support/mount-screen";
 
 const setTime = (moment: string) => vi.setSystemTime(Date.parse(`${moment}+03:00`));
@@ -20,4 +21,22 @@ test.each([
   setTime("2026-08-01T11:00");
   await reload();
   await expect.poll(month).toBe(august);
+});
+
+test("the month of a pay-in that is typed and not recorded yet stays", async () => {
+  const { reload, open } = await mountScreen("dir", "owner");
+  const find = (selector: string) =>
+    vi.waitUntil(() => document.querySelector<HTMLInputElement>(`#dirPage ${selector}`), 8000);
+  (await find("[data-ddbt-view=finance]")).click();
+  const field = await find("[data-dirb-settle-input]");
+  await userEvent.fill(field, "5000");
+  setTime("2026-08-01T11:00");
+  const shown = async () => [(await find("#dirbMonthTitle")).textContent, field.value];
+  for (const comeBack of [reload, () => open("dir")]) {
+    await comeBack();
+    expect(await shown()).toEqual(["Июль 2026", "5000"]);
+  }
+  await userEvent.fill(field, "");
+  await open("dir");
+  expect((await shown())[0]).toBe("Август 2026");
 });

@@ -3,11 +3,11 @@ import { globals } from "../globals";
 
 /**
  * The month of a screen that stays open for days: one that nobody has chosen goes on with the running one, or the new month's
- * money would be entered into the old one. Under somebody at work it stays.
+ * money would be entered into the old one. Under somebody at work it stays, and with what they have begun.
  *
  *   const running = createRunningMonth(host);
- *   month = running.follow(month, true);     // at an opening
- *   month = running.follow(month);           // at a quiet reload
+ *   month = running.follow(month, hasText());                  // at an opening
+ *   month = running.follow(month, hasText() || undefined);     // at a quiet reload
  */
 export function createRunningMonth({ city }: Pick<Host, "city">) {
   const now = () => city.businessDate().slice(0, 7);
@@ -15,8 +15,7 @@ export function createRunningMonth({ city }: Pick<Host, "city">) {
   let seenAt = 0;
   return {
     now,
-    follow(shown: string, isOpening = false): string {
-      const isAtWork = !isOpening && globals.isAtWorkSince(seenAt);
+    follow(shown: string, isAtWork = globals.isAtWorkSince(seenAt)): string {
       seenAt = Date.now();
       const isChosen = shown !== "" && shown !== running;
       if (isAtWork && !isChosen) return shown;

@@ -42,6 +42,8 @@ export interface Part {
   leave?(): void;
   /** Holds the live refresh for what the focus does not show. */
   isEditing?(): boolean;
+  /** Something is typed that belongs to the month on display, which stays for it. */
+  hasText?(): boolean;
   /** A choice of the add menu; «Финансы» is open and painted by then. A part ignores a kind that is not its own. */
   quickAdd?(kind: QuickAddKind): void;
 }

@@ -47,6 +47,7 @@ export default defineScreen({
     const parts = createParts(director);
     const dirbAddMenu = createAddMenu(director, parts);
     const isEditing = () => parts.some((part) => part.isEditing?.());
+    const hasText = () => parts.some((part) => part.hasText?.());
     const partsOf = (view: DirectorView) => parts.filter(({ views }) => views.includes(view));
 
     function paintDirector(painting: Painting = { revalidate: true }): void {
@@ -106,12 +107,12 @@ export default defineScreen({
       open() {
         isOpen = true;
         choice.view ??= storedDirView();
-        choice.month = running.follow(choice.month, true);
+        choice.month = running.follow(choice.month, hasText());
         paintDirector();
         return reads.loadDir();
       },
       reload(context) {
-        const month = running.follow(choice.month);
+        const month = running.follow(choice.month, hasText() || undefined);
         if (month !== choice.month) return showMonth(month);
         return reads.view() === "today"
           ? globals.refreshNetworkPlans("director", context)

@@ -6,11 +6,11 @@ import { authorityFor, enqueue, recoverProfile } from "./own/enqueue";
 import { galleries } from "./own/galleries";
 import { queueable } from "./own/queueable";
 import { preload, read } from "./own/read";
-import { rows, saved } from "./own/snapshots";
+import { rows, savedForScreen } from "./own/snapshots";
 
 const own: OwnOffline = Object.freeze({
   read,
-  saved,
+  saved: savedForScreen,
   enqueue,
   galleries,
   rows,

@@ -48,6 +48,7 @@ export default defineScreen({
 
     const month = createMonthRead(host, selection, {
       isDayOpen: () => openDays.has(selection.date),
+      isTyped: () => drafts.unsaved().some((key) => key.includes(selection.date)),
       scopeChanged() {
         openDays.clear();
         openShifts.clear();

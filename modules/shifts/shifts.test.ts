@@ -400,6 +400,30 @@ test("a selection is deleted as a whole, in whatever order it was chosen", async
   expect(slotsOfWeek(homeOf(server), MONDAY).map(({ id }) => id)).toEqual(ids.slice(1, -1));
 });
 
+test.each(["the selection", "the week"])(
+  "%s that a colleague has changed is deleted once it was seen as it is",
+  async (what) => {
+    const { server, toasts } = await mountScreen("shifts", "manager");
+    const slots = slotsOfWeek(homeOf(server), MONDAY);
+    const { id } = slots[0] ?? expect.unreachable();
+    const count = what === "the week" ? slots.length : 1;
+    if (what === "the selection") {
+      await click("#shiftSelectButton");
+      await click(`[data-chip="${id}"]`);
+    }
+    const remove = async () => {
+      await click(what === "the week" ? "#shiftClearWeekButton" : "#shiftDeleteSelectedButton");
+      await click("#confirmDialog[open] #confirmOkBtn");
+    };
+    await server.api("admin").post(SAVE.path, { city, id, status: "no_answer" });
+    await remove();
+    await until(() => all(`[data-chip="${id}"].st-no_answer`).length && toasts.length);
+    await remove();
+    await until(() => toasts.length > 1);
+    expect(toasts.at(-1)).toBe(`Удалено: ${count}`);
+  },
+);
+
 test("correcting a request's phone keeps it a request", async () => {
   const { server } = await mountScreen("shifts", "manager");
   const request = slotsOfWeek(homeOf(server), NEXT_WEEK).find(({ status }) => status === "requested");

@@ -19,7 +19,6 @@ export function createSlotCommands(board: Board) {
     const label = SHIFT_STATUS_MAP[status]?.label ?? status;
     proposed.set(id, status);
     board.repaint();
-    await writes.dropRefusedStatus(id).catch(() => undefined);
     await writes.run(
       week,
       {

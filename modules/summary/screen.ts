@@ -194,7 +194,7 @@ export default defineScreen({
       open(visit) {
         presentation.enter();
         cities.beginVisit();
-        return show(visit, running.follow("", true));
+        return show(visit, running.follow("", false));
       },
       cityChanged: (visit) => show(visit, month()),
       async reload(context) {

@@ -48,9 +48,10 @@ function reassign(call: Call, task: Task): void {
 }
 
 function tick(call: Call, task: Task): void {
-  const { index, done } = call.input;
+  const { index, done, text } = call.input;
   const item = isCount(index) && task.checklist[index];
-  if (!item) throw new Refusal(422, "Такого пункта в чек-листе нет");
+  // One that comes directly names its item, for the list may have changed.
+  if (!item || (text ?? item.text) !== item.text) throw new Refusal(422, "Такого пункта в чек-листе нет");
   recordTick(call, task, () => {
     item.done = done === true ? 1 : 0;
   });

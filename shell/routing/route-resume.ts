@@ -3,7 +3,7 @@ import { profileKey } from "../../lib/domain/profile-key";
 import { asNumber, asRecord } from "../../lib/parse";
 import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
 import { loadPrefs } from "../appearance-preferences/record";
-import { moveToDate } from "../business-date";
+import { moveToDate, syncBusinessDateToCityTz } from "../business-date";
 import { routeEpoch } from "../on-screen";
 import { state } from "../state";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
@@ -32,6 +32,7 @@ function save(): void {
   const top = Math.min(Math.max(scrollY, 0), MAX_TOP);
   const record: UiResumeRecord = { schema: 1, at: Date.now(), actor, route, city, date, top };
   writeStoredJson(RESUME_KEY, record);
+  writeSession(RESUME_KEY, JSON.stringify(record));
 }
 
 function asksForOwnStart(): boolean {
@@ -95,11 +96,26 @@ function scrollWhileGrowing(scroll: () => boolean): void {
   setTimeout(() => growth.disconnect(), LONGEST_GROWTH_MS);
 }
 
+/**
+ * A page that is loaded again, as by an update, goes on in its city: another tab may have chosen another one since, and the next
+ * expense would be that one's.
+ */
+function stayInCity(lastHere: UiResumeRecord | null): void {
+  if (!location.hash || !lastHere) return;
+  state.summaryCity = lastHere.city;
+  syncBusinessDateToCityTz();
+}
+
 export function restoreUiResume(): boolean {
   if (!isWatching) watchPage();
   const actor = currentActor();
-  if (!actor || state.portalMode || asksForOwnStart()) return false;
-  const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
+  if (!actor || state.portalMode) return false;
+  const whose = { actor, cities: state.cities, now: Date.now() };
+  if (asksForOwnStart()) {
+    stayInCity(readResumeRecord(readSession(RESUME_KEY), whose));
+    return false;
+  }
+  const record = readResumeRecord(readStored(RESUME_KEY), whose);
   if (!record || !mayOpen(record.route)) return false;
 
   state.summaryCity = record.city;

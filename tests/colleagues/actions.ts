@@ -1,19 +1,35 @@
 // What each colleague may do next. An action goes by clicks and keys alone, and says what it means before its last press.
 import type { World } from "../../server/ground/world";
 import { TEST_DATE } from "../../server/in-process";
-import { issuedFact, sumFact, takingsFact, typedFact } from "./ledger";
+import { type Facts, issuedFact, sumFact, takingsFact, typedFact } from "./ledger";
 import type { Person } from "./person";
 
 type Action = (me: Person, world: World) => Promise<void>;
+
+/** Into a field that saves itself. Whoever notices a slip types anew while the first sum is still on its way. */
+async function typeSum(me: Person, field: string, draw: () => number, meant: (sum: number) => Facts, toldAt: string) {
+  for (let isSlip = true; isSlip; ) {
+    const sum = draw();
+    await me.type(field, sum);
+    isSlip = me.chance(0.3);
+    me.means(() => meant(sum), toldAt);
+    await me.key(me.pick(["Tab", "Enter"]));
+    if (isSlip) me.takeBack();
+  }
+}
 
 async function typeTakings(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any(".beta-row", "data-saved-id");
   const field = `${row} [data-field=revenue]`;
-  const takings = Number((await me.valueOf(field)) || 0) + me.sum();
-  await me.type(field, takings);
-  me.means(() => takingsFact(world, id, takings), "#saveState");
-  await me.key(me.pick(["Tab", "Enter"]));
+  const before = Number((await me.valueOf(field)) || 0);
+  await typeSum(
+    me,
+    field,
+    () => before + me.sum(),
+    (takings) => takingsFact(world, id, takings),
+    "#saveState",
+  );
 }
 
 async function typeBonus(me: Person, world: World): Promise<void> {
@@ -21,10 +37,7 @@ async function typeBonus(me: Person, world: World): Promise<void> {
   const { row, id } = await me.any(".beta-row", "data-saved-id");
   const field = `${row} [data-field=bonus]`;
   if (!(await me.seen(field).isVisible())) await me.press(`${row} [data-beta-toggle]`);
-  const bonus = me.sum();
-  await me.type(field, bonus);
-  me.means(() => typedFact(world, id, "bonus", bonus), "#saveState");
-  await me.key(me.pick(["Tab", "Enter"]));
+  await typeSum(me, field, me.sum, (bonus) => typedFact(world, id, "bonus", bonus), "#saveState");
 }
 
 async function handOutGoods(me: Person, world: World): Promise<void> {
@@ -217,10 +230,13 @@ async function planSomebody(me: Person): Promise<void> {
   await me.goTo("today");
   await me.press("[data-dp-open]");
   const { row, id } = await me.any("#dayPlanDialog [data-dp-row]", "data-dp-row");
-  const sum = me.sum();
-  await me.type(`${row} [name=minimumTarget]`, sum);
-  me.means(() => ({ [`target of row ${id}`]: sum }), "[data-dp-status]");
-  await me.key(me.pick(["Tab", "Enter"]));
+  await typeSum(
+    me,
+    `${row} [name=minimumTarget]`,
+    me.sum,
+    (sum) => ({ [`target of row ${id}`]: sum }),
+    "[data-dp-status]",
+  );
 }
 
 /** Or opens it again, if somebody has closed it. */

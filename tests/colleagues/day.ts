@@ -113,6 +113,8 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   }
   const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;
+  // Over a slow network people go on before they are answered.
+  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${SEED} network`)() * 1000);
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   await settle(app, people);
   const notes = people.flatMap((person) => person.notes);

@@ -191,6 +191,12 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       me.notes.push(note);
     },
 
+    /** What was meant a moment ago was a slip: of it, nothing may be found. */
+    takeBack(): void {
+      me.notes.pop();
+      note = undefined;
+    },
+
     /** Once nothing waits any more and nothing was refused, what waited counts as saved. */
     async isSettled(): Promise<boolean> {
       const chip = seen("#pwaSyncChip");

@@ -15,6 +15,8 @@ const COMMANDS = [...OPERATIONS].filter(
 );
 /** The first bytes of a picture are all that its type is told by. */
 const PICTURE = Uint8Array.of(0xff, 0xd8, 0xff, 0xe0, 0, 16, 74, 70, 73, 70, 0, 1);
+/** As of a document; to the others it is one like any. */
+const ID = "1".repeat(32);
 const photo = () => new File([PICTURE], "снимок.jpg", { type: "image/jpeg" });
 
 const present = <Value>(value: Value | null | undefined, name: string): Value => {
@@ -61,7 +63,7 @@ const commands: Kind = async ({ engine, city }) => {
       const [route] = routesOf(operation);
       const options = { operation, city, current: { id: 1 }, entityKey: "1", readPath: pathOf(operation) };
       const init = { method: route?.method, body: { city, typed: operation } };
-      await engine.request(present(route, operation).pattern.replaceAll("*", "1"), init, options);
+      await engine.request(present(route, operation).pattern.replaceAll("*", ID), init, options);
     }
   };
 };

@@ -9,6 +9,7 @@ import { asNumber, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { type ColdWorkspace, openColdWorkspace } from "../../../lib/screen/cold/workspace";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
+import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { LearnerState } from "../frame/state";
 import { academyMediaControl, type CopyAction, loadCopyStore } from "../lessons/copies";
 import { type Attempt, type DraftScope, draftScope, readDraft, saveDraft, testSignature } from "../tests/draft";
@@ -220,7 +221,11 @@ async function openAcademyOffline(host: Host): Promise<boolean> {
     savedAt,
     isAccessOn,
     isValid: () => scope.isCurrent() && !globals.state.portalAs && leases.every(pwa.isWithinLease),
-    leave: () => settle(),
+    // A full phone keeps no answers, and nobody here.
+    leave: () =>
+      settle().catch(async (error) => {
+        if (!(await host.confirm(DISCARD_QUESTION))) throw error;
+      }),
   });
   if (!workspace) return false;
   const { select, save } = study(host, workspace, materials, scope);

@@ -100,6 +100,19 @@ test("a refused submission says why, and the answers can be sent again", async (
   expect(find<HTMLButtonElement>("[data-study-send]")?.disabled).toBe(false);
 });
 
+test("a phone without room for the answers still lets its person go", async () => {
+  await prepare();
+  await globals.openAcademyOffline?.();
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  press('[data-acad-pick="1"]');
+  await expect.poll(shown).toContain("Память устройства заполнена");
+  press("[data-back]");
+  await decide("Закрыть без сохранения?");
+  await expect.poll(workspace).toBeNull();
+});
+
 test("it opens without anything saved, but only for a photographer in their own cabinet", async () => {
   await mountCabinet("checks", LOGIN);
   expect(await globals.openAcademyOffline?.()).toBe(true);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ChatAttachment, ChatSentReply } from "../../../contracts/chat";
+import type { ChatAttachment, ChatCardsReply, ChatSentReply } from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { photoDimensions } from "./photo-size";
@@ -161,25 +161,32 @@ test("a voice note goes out once with the text, however often it is pressed and 
 test.each([
   ["Завтра в десять", "", "Завтра в десять"],
   ["Завтра в де", "Завтра в де", ""],
-])("while a voice note is uploaded, a file can be taken out; the text «%s» goes as «%s»", async (typed, sent, left) => {
-  const { server } = await openTeamRoom();
-  await plugMicrophone();
-  await record();
-  drop(text("чужой чек.txt"));
-  await isReady();
-  await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
-  const before = await messagesOf(server);
-  const held = server.switches.hold(UPLOAD);
-  find("[data-act=send]").click();
-  await held.hit;
-  await userEvent.fill(find("[data-compose-text]"), typed);
-  find("[data-act^=upload-drop]").click();
-  held.off();
-  await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
-  const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
-  expect(added).toMatchObject([{ body: sent, attachments: [{}] }]);
-  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe(left);
-});
+])(
+  "while a voice note is uploaded, a file and a card can be taken out; the text «%s» goes as «%s»",
+  async (typed, sent, left) => {
+    const { server, chat } = await openTeamRoom();
+    await plugMicrophone();
+    await record();
+    drop(text("чужой чек.txt"));
+    await isReady();
+    const [card] = (await server.api("manager").get<ChatCardsReply>("/api/team-chat/cards?city=severogorsk&q=")).body
+      .items;
+    chat.drafts.change({ roomId: TEAM }, { cards: card ? [card] : [] });
+    await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
+    const before = await messagesOf(server);
+    const held = server.switches.hold(UPLOAD);
+    find("[data-act=send]").click();
+    await held.hit;
+    await userEvent.fill(find("[data-compose-text]"), typed);
+    find("[data-act^=upload-drop]").click();
+    find("[data-act^='card ']").click();
+    held.off();
+    await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
+    const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
+    expect(added).toMatchObject([{ body: sent, attachments: [{}], cards: [] }]);
+    expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe(left);
+  },
+);
 
 test("an edit is saved beside a voice note, which waits on", async () => {
   const { server, chat } = await openTeamRoom();

@@ -61,18 +61,34 @@ export function fileNameOf(type: string, now = Date.now()): string {
   return `Голосовое-${now}.${extension}`;
 }
 
-/** What came into the draft since the press stays, but nothing that has gone with the message. */
-function withoutSent(now: Draft, sent: Draft): Draft {
-  const gone = new Set([...sent.uploads, ...sent.mentions].map(({ id }) => id));
-  return {
+/** What stood in the composer at the press goes, unless it was taken out since. What came since stays. */
+function divide(pressed: Draft, now: Draft): { sent: Draft; left: Draft } {
+  // Whoever has gone on typing during the upload has half a text in the composer: it stays there, whole.
+  const isSameText = now.body === pressed.body;
+  const before = new Set([
+    ...[...pressed.uploads, ...(isSameText ? pressed.mentions : [])].map(({ id }) => id),
+    ...pressed.cards.map(({ ref }) => ref),
+  ]);
+  const part = (goes: boolean) => ({
     ...EMPTY_DRAFT,
-    body: now.body === sent.body ? "" : now.body,
-    reply: now.reply?.id === sent.reply?.id ? null : now.reply,
-    uploads: now.uploads.filter(({ id }) => !gone.has(id)),
-    uploadOrder: now.uploadOrder,
-    mentions: now.mentions.filter(({ id }) => !gone.has(id)),
-    cards: now.cards.filter(({ ref }) => !sent.cards.some((card) => card.ref === ref)),
-    requireAcknowledgement: now.requireAcknowledgement && !sent.requireAcknowledgement,
+    body: isSameText === goes ? now.body : "",
+    uploads: now.uploads.filter(({ id }) => before.has(id) === goes),
+    mentions: now.mentions.filter(({ id }) => before.has(id) === goes),
+    cards: now.cards.filter(({ ref }) => before.has(ref) === goes),
+  });
+  const { reply, requireAcknowledgement: asks, uploadOrder } = now;
+  return {
+    sent: {
+      ...part(true),
+      reply: reply && pressed.reply,
+      requireAcknowledgement: asks && pressed.requireAcknowledgement,
+    },
+    left: {
+      ...part(false),
+      uploadOrder,
+      reply: reply?.id === pressed.reply?.id ? null : reply,
+      requireAcknowledgement: asks && !pressed.requireAcknowledgement,
+    },
   };
 }
 
@@ -211,13 +227,10 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
     if (signal.aborted) return;
     const { attachment } = recording;
-    const now = drafts.of(place);
-    const isLeft = ({ id }: ChatAttachment) => id !== attachment.id && now.uploads.some((file) => file.id === id);
-    // Whoever has gone on typing during the upload has half a text in the composer: it stays there, whole.
-    const text = now.body === draft.body ? {} : { body: "", mentions: [] };
-    const sent = { ...draft, ...text, uploads: [...draft.uploads.filter(isLeft), attachment] };
-    if (!queue.send({ ...place, ...sent })) throw new Error(NO_SPACE);
-    drafts.change(place, withoutSent(now, sent));
+    const { sent, left } = divide(draft, drafts.of(place));
+    const files = sent.uploads.filter(({ id }) => id !== attachment.id);
+    if (!queue.send({ ...place, ...sent, uploads: [...files, attachment] })) throw new Error(NO_SPACE);
+    drafts.change(place, left);
     forget(recording);
   }
 

@@ -37,7 +37,8 @@ test("a payout's card shows its month, and the payroll under it stays in the one
   const month = () => find("#payrollPeriodBar").textContent;
   find("[data-month='2026-06']").click();
   await vi.waitFor(() => expect(month()).toContain("Июнь"));
-  await openCard(chat, card ?? expect.unreachable());
+  // An impatient hand taps twice.
+  await Promise.all([1, 2].map(() => openCard(chat, card ?? expect.unreachable())));
   expect(find("#payoutsSub").textContent).toContain("Июль");
   find("#payoutsDialog [data-dialog-dismiss]").click();
   await reload();

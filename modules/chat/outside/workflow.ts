@@ -68,11 +68,15 @@ async function openEmployee({ city, employeeId }: CardOf<"employee">): Promise<v
   await globalThis.TarkelDayPlanBridge?.openEmployeeById({ employeeId, city });
 }
 
-/** The history of payouts shows the current city, so that changes first. */
+let newestPayout = 0;
+
+/** The history of payouts shows the current city, so that changes first. A newer opening takes over. */
 async function openEmployeePayout(host: Host, city: string, month: string, payoutId: string): Promise<void> {
+  const own = ++newestPayout;
   if (!(await host.city.select(city))) throw new Error("Не удалось открыть город выплаты");
   // The payroll under it keeps its own month: what is paid there next counts for that one.
   await globals.openPayoutsHistory(month);
+  if (own !== newestPayout) return;
   if (host.city.code() !== city) throw new Error("Контекст выплаты изменился. Откройте карточку заново");
   const row = document.querySelector<HTMLElement>(
     `dialog[open] .payout-history-row[data-key="${CSS.escape(payoutId)}"]`,

@@ -41,6 +41,7 @@ export function createFinanceView(director: Director): Part {
       expenses.renderDirbDirExpense();
       debts.renderDirDebts();
     },
+    hasText: owners.hasText,
     quickAdd: (kind) => (kind === "settle" ? owners.reveal() : expenses.reveal()),
   };
 }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
@@ -119,6 +119,23 @@ test.each(CITIES)("who corrects their own choice at once is told of no colleague
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("scheduled");
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("scheduled");
   await expect.poll(() => toasts).toEqual([`${lead.name}: не ответил`, `${lead.name}: записан`]);
+});
+
+test("a storage that has failed once holds back no later status of the card", async () => {
+  const { server, toasts, setOnline, lead, stored } = await openWithNewLead("severogorsk");
+  const other = (await storedLeads(server)).find(({ id, status }) => status === "new" && id !== lead.id);
+  setOnline(false);
+  enter(selectOf(other?.id), "no_answer");
+  await expect.poll(() => toasts.length).toBe(1);
+  const broken = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+    throw new DOMException("Internal error", "UnknownError");
+  });
+  enter(selectOf(lead.id), "no_answer");
+  await expect.poll(() => toasts.at(-1)).toContain("Локальное хранилище недоступно");
+  broken.mockRestore();
+  setOnline(true);
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
 });
 
 test("a chosen status stays in sight on a slow line, though the select keeps the focus", async () => {

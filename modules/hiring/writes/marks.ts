@@ -35,7 +35,9 @@ export function createMarks<Card extends HiringCard>(
     async function send(): Promise<Outcome> {
       await before?.sending;
       // Behind one that waits it is on the device at once, and not in this page alone.
-      const key = await (await globals.hiringOffline?.())?.noteNextMark(entity, id, { ...fields });
+      // Where the device cannot be read it is a write like any other, or one failure would refuse all later marks of the card.
+      const offline = await globals.hiringOffline?.();
+      const key = await offline?.noteNextMark(entity, id, { ...fields }).catch(() => undefined);
       isNoted = key !== undefined;
       if (key) return { kind: "queued", key };
       return write(((await before?.taken) && held(id)) || seen);

@@ -14,8 +14,7 @@ const ENTITIES = ["lead", "interview"] as const;
 
 const listPath = (entity: HiringEntity) => `/api/${entity}s`;
 
-/** The next mark takes the place of a refused one. What was typed into the card stays in the queue. */
-export async function dropRefusedMarks(entity: HiringEntity, id: string): Promise<void> {
+async function discardMarks(entity: HiringEntity, id: string): Promise<void> {
   const card = `${listPath(entity)}/${encodeURIComponent(id)}`;
   const outbox = globalThis.TarkelPWA;
   const isRefusedMark = ({ status, path, body }: OutboxEntry) =>
@@ -23,6 +22,13 @@ export async function dropRefusedMarks(entity: HiringEntity, id: string): Promis
   for (const entry of (await outbox?.queuedEntries())?.filter(isRefusedMark) ?? [])
     await outbox?.discardRejected(entry);
 }
+
+/**
+ * The next mark takes the place of a refused one. What was typed into the card stays in the queue. Never rejects: of a storage
+ * that fails, the write that follows tells.
+ */
+export const dropRefusedMarks = (entity: HiringEntity, id: string): Promise<void> =>
+  discardMarks(entity, id).catch(() => undefined);
 
 interface Cards {
   nameOf(entity: HiringEntity, id: string): string | undefined;

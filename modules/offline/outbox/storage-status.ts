@@ -50,6 +50,14 @@ export function isStorageFailure(error: unknown): boolean {
   return error instanceof Error && ["QuotaExceededError", "OfflineStorageError"].includes(error.name);
 }
 
+/** Nothing where the device can store nothing: whoever reads still sees what the server says. */
+export async function whereStorable<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  return work.catch((error) => {
+    if (!isStorageFailure(error)) throw error;
+    return undefined;
+  });
+}
+
 async function inspectPersistence(storage: StorageManager, requestPersistence: boolean): Promise<void> {
   STORAGE.persistence = !storage.persisted ? "unsupported" : (await storage.persisted()) ? "granted" : "not-granted";
   // Some browsers put a question to the person, which must never come out of the blue.

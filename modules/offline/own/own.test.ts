@@ -3,6 +3,7 @@ import { QUEUED_PHOTO_BYTES } from "../../../lib/domain/own-writes";
 import { asRecord } from "../../../lib/parse";
 import { seededPicture } from "../../../server/galleries/seed/pictures";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { fillDevice } from "../resources/resources.fixture";
 import { acknowledged } from "./delivery";
 import { ownValue } from "./values";
 
@@ -107,4 +108,17 @@ test("a photo whose new gallery was deleted elsewhere fails where it can be seen
   await expect.poll(pwa.queuedEntries).toMatchObject([{ status: "failed", lastError: "Галерея не найдена" }]);
   await pwa.readOwn("galleries");
   expect(await pwa.ownGalleries()).toHaveLength(4);
+});
+
+test.each([
+  ["no room at all", () => false],
+  ["no room for a list", (row: object) => !("value" in row)],
+])("with %s a phone goes by the server, and by its older copy only where there is no network", async (_, hasRoom) => {
+  const { pwa, setOnline, value } = await openDevice();
+  fillDevice(hasRoom);
+  expect(await (await pwa.readOwn("galleries")).json()).toHaveProperty("galleries");
+  expect(await pwa.savedOwn("galleries")).toBeNull();
+  setOnline(false);
+  expect(await (await pwa.readOwn("galleries")).json()).toMatchObject(value);
+  expect(await pwa.ownGalleries()).toHaveLength(value.galleries.length);
 });

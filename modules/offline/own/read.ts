@@ -2,14 +2,23 @@ import type { OwnSection } from "../../../contracts/own-offline";
 import { SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
 import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, parseJson } from "../../../lib/parse";
+import { whereStorable } from "../outbox/storage-status";
 import { type Acting, acting, distrustPage, isDenied, outbox, PATHS } from "./acting";
-import { finishRead, type ReadTurn, saved, startRead } from "./snapshots";
+import { finishRead, noteStored, type ReadTurn, saved, startRead } from "./snapshots";
 import { isForeign, ownValue } from "./values";
 
 const SECTIONS = ["profile", "galleries"] as const;
 const PRELOAD_EVERY_MS = 60_000;
 
-const underWay = new Set<{ section: OwnSection; who: Acting }>();
+interface Reading {
+  section: OwnSection;
+  who: Acting;
+  /** Offline access is still on. */
+  isAllowed(): boolean;
+  signal: AbortSignal | null | undefined;
+}
+
+const underWay = new Set<Reading>();
 let lastPreload: { who: Acting; at: number } | undefined;
 
 /** The commands' engine keeps the leases, on which a gallery's deletion or a new photo stands. */
@@ -25,8 +34,7 @@ async function savedReply(section: OwnSection): Promise<Response | undefined> {
   return new Response(body, { headers: { "Content-Type": "application/json" } });
 }
 
-async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean, signal?: AbortSignal | null) {
-  const { who, section } = turn;
+async function keep({ who, section, isAllowed, signal }: Reading, response: Response, turn?: ReadTurn): Promise<void> {
   const demandSamePerson = () => {
     if (!who.holds() || signal?.aborted) throw new Error("Аккаунт изменился");
   };
@@ -39,44 +47,45 @@ async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean
     throw new Error("Аккаунт или город изменился");
   }
   const value = ownValue(section, reply);
-  if (value) await outbox().rememberActor(() => who.holds() && isAllowed());
+  if (value) await whereStorable(outbox().rememberActor(() => who.holds() && isAllowed()));
   demandSamePerson();
   if (!isAllowed()) return;
-  const isLatest = await finishRead(turn, value);
-  if (!value) return;
+  const isLatest = turn && (await whereStorable(finishRead(turn, value)));
+  noteStored(who, section, isLatest !== undefined);
+  if (!value || isLatest === undefined) return;
   if (!isLatest) throw new Error(SECTION_IS_UPDATING);
   const detail = { kind: section, actorRef: who.actorRef, personalScope: who.personalScope };
   dispatchEvent(new CustomEvent("tarkel:own-offline-snapshot-changed", { detail }));
 }
 
-async function readThrough(who: Acting, section: OwnSection, isAllowed: () => boolean, init?: RequestInit) {
-  // A device that can store nothing still shows what the server says.
+async function readThrough(reading: Reading, init?: RequestInit): Promise<Response> {
+  const { who, section, isAllowed, signal } = reading;
   const turn = navigator.onLine ? await startRead(who, section).catch(() => undefined) : undefined;
   let response: Response;
   try {
     if (!navigator.onLine) throw new TypeError("Нет связи");
     response = await request(section, { ...init, cache: "no-store" });
   } catch (error) {
-    const mayCopy = error instanceof TypeError && !init?.signal?.aborted && who.holds();
+    const mayCopy = error instanceof TypeError && !signal?.aborted && who.holds();
     const copy = mayCopy && (await savedReply(section));
     if (!copy || !isAllowed()) throw error;
     return copy;
   }
   if (isDenied(response) && who.holds()) outbox().distrustIdentity();
-  if (turn && response.ok && !response.redirected && isAllowed()) await keep(turn, response, isAllowed, init?.signal);
+  if (response.ok && !response.redirected && isAllowed()) await keep(reading, response, turn);
   return response;
 }
 
 export async function read(section: OwnSection, init?: RequestInit): Promise<Response> {
   if (!SECTIONS.includes(section)) throw new Error("Недоступный личный раздел");
   const isAllowed = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-  const running = { section, who: acting() };
-  if (!isAllowed() || !running.who.holds()) return request(section, init);
-  underWay.add(running);
+  const reading = { section, who: acting(), isAllowed, signal: init?.signal };
+  if (!isAllowed() || !reading.who.holds()) return request(section, init);
+  underWay.add(reading);
   try {
-    return await readThrough(running.who, section, isAllowed, init);
+    return await readThrough(reading, init);
   } finally {
-    underWay.delete(running);
+    underWay.delete(reading);
   }
 }
 

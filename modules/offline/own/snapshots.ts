@@ -16,6 +16,14 @@ export async function rows(): Promise<OwnRows> {
   return { pending: pending.filter(isOwnWrite), confirmed: confirmed.filter(isOwnWrite) };
 }
 
+/** The copies that are older than what the server has said since: a full phone had no room for it. */
+const outdated = new Set<string>();
+
+export function noteStored(who: Acting, section: OwnSection, isStored: boolean): void {
+  if (isStored) outdated.delete(rowId(who, section));
+  else outdated.add(rowId(who, section));
+}
+
 export async function saved<Section extends OwnSection>(section: Section): Promise<UsableSnapshot<Section> | null> {
   const { transactOutbox, ownScope, isWithinLease, OFFLINE } = outbox();
   const who = acting();
@@ -34,6 +42,13 @@ export async function saved<Section extends OwnSection>(section: Section): Promi
     [row.personalScope, ownScope(identity.profile)].every((scope) => scope === who.personalScope);
   const value = valid() && isOwn && ownValue(section, row.value);
   return value ? { ...row, value, valid } : null;
+}
+
+/** For a screen. With a network, an outdated copy would hide the reply, and take writes that there is no room for. */
+export async function savedForScreen<Section extends OwnSection>(
+  section: Section,
+): Promise<UsableSnapshot<Section> | null> {
+  return navigator.onLine && outdated.has(rowId(acting(), section)) ? null : saved(section);
 }
 
 export interface ReadTurn {

@@ -92,15 +92,16 @@ describe("a read", () => {
   });
 
   test("is stored although its own reply moves the screen on, but not when the screen moved before", async () => {
-    const { reads, state, read } = signedInTab();
+    const { reads, state, read, offline } = signedInTab();
     await reads.request(TASKS, {}, async () => Response.json(tasks()));
     state.date = "2025-01-02";
     expect(await reads.whenReadSaved(TASKS)).toBe(true);
     const late = heldReply();
     const reading = read(TASKS, late.reply);
     state.route = "elsewhere";
-    late.answer(tasks());
-    expect(await reading).toBe(false);
+    late.answer(tasks("Поздно"));
+    await reading;
+    expect(await offline(TASKS)).toMatchObject(tasks());
   });
 
   test.each(["this tab", "another tab"])("that started earlier never replaces a later one of %s", async (where) => {
@@ -112,6 +113,23 @@ describe("a read", () => {
     slow.answer(tasks("старая"));
     expect(await older).toBe(where === "this tab");
     expect(await first.offline(TASKS)).toMatchObject(tasks("новая"));
+  });
+
+  test("gives way to a later answer, not to a later request: the copy is what was seen last, as old as that", async () => {
+    const { reads, read, offline } = signedInTab();
+    await read(TASKS, tasks("старая"));
+    const seenAt = Date.now();
+    vi.setSystemTime(seenAt);
+    await reads.request(TASKS, {}, async () => Response.json(tasks("новая")));
+    vi.setSystemTime(seenAt + 5000);
+    expect(await offline(TASKS)).toEqual({ ...tasks("новая"), offlineSavedAt: seenAt });
+
+    const slow = heldReply();
+    const slowRead = read(TASKS, slow.reply);
+    await offline(TASKS);
+    slow.answer(tasks("новейшая"));
+    await slowRead;
+    expect(await offline(TASKS)).toMatchObject(tasks("новейшая"));
   });
 
   test("is neither saved nor served while offline access is off, and nothing is deleted", async () => {

@@ -3,7 +3,6 @@ import type { OfflineReads } from "../../../contracts/saved-reads";
 import { latePage } from "../../../lib/net/late-page";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
-import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { asRecord } from "../../../lib/parse";
 import { addressOf, isCatalogueRead } from "./address";
 import { captureOfflineAccess, type Fence, type Guard } from "./fence";
@@ -11,20 +10,25 @@ import { readTime, validTime } from "./time";
 
 const MAX_REMEMBERED = 160;
 
-/** `valid` also ends when this page asks for the same address again. */
-export interface ReadOnItsWay extends Guard {
+interface ReadOnItsWay extends Guard {
   /** The owner's scope and the address. */
   key: string;
   address: string;
   startedAt: number;
+}
+
+/** `valid` also ends when this page gets the answer to a later request for the same address. */
+export interface AnsweredRead extends ReadOnItsWay {
+  answeredAt: number;
   /** Settles when somebody waits for this save. */
   awaited: Promise<void>;
 }
 
-interface Attempt {
-  saved?: Promise<boolean>;
+interface Save {
+  startedAt: number;
+  isStored: Promise<boolean>;
   /** Ends the wait of a save that had no reason to hurry. */
-  hurry?(): void;
+  hurry(): void;
 }
 
 function isFreshJson(reply: Response): boolean {
@@ -34,10 +38,13 @@ function isFreshJson(reply: Response): boolean {
 export function createRequestPath(
   fence: Fence,
   getSavedEntry: OfflineReads["getSavedEntry"],
-  save: (read: ReadOnItsWay, reply: Response) => Promise<boolean>,
+  save: (read: AnsweredRead, reply: Response) => Promise<boolean>,
 ) {
-  /** Per address, the newest request of this page. Only that one may store. */
-  const latest = new Map<string, Attempt>();
+  /**
+   * Per address, the answer to the latest request that has got one. Only that one may be stored; a request that gets none must
+   * still find it.
+   */
+  const latest = new Map<string, Save>();
   let catalogueSave: Promise<boolean> | undefined;
   let copiesAnswered = 0;
 
@@ -47,41 +54,40 @@ export function createRequestPath(
     const isAccessOn = captureOfflineAccess();
     if (!guard || !isAccessOn()) return undefined;
 
-    const key = `${guard.owner.scope}|${address}`;
-    const attempt: Attempt = {};
     const { signal } = describeRequest(input, init);
-    // The answer that the line still owes is newer than the copy, and must be kept when it comes.
-    if (!isDeviceOnly(signal)) {
-      const overtaken = latest.get(key);
-      latest.delete(key);
-      latest.set(key, attempt);
-      // It finds that it no longer counts, and lets go of its reply.
-      overtaken?.hurry?.();
-      const [oldest] = latest.keys();
-      if (oldest && latest.size > MAX_REMEMBERED) latest.delete(oldest);
-    }
-
     const isSameScreen = fence.captureScreen();
-    const holds = () => guard.valid() && isAccessOn();
+    const valid = () => guard.valid() && isAccessOn();
+    const key = `${guard.owner.scope}|${address}`;
+    const read: ReadOnItsWay = { owner: guard.owner, valid, key, address, startedAt: readTime() };
     // Once the reply is there, the screen may move on: the copy is no less true for that.
-    const read: ReadOnItsWay = {
-      ...guard,
-      key,
-      address,
-      startedAt: readTime(),
-      awaited: new Promise((resolve) => {
-        attempt.hurry = resolve;
-      }),
-      valid: () => holds() && latest.get(key) === attempt,
-    };
-    return { read, attempt, isWanted: () => holds() && isSameScreen() && !signal?.aborted };
+    return { read, isWanted: () => valid() && isSameScreen() && !signal?.aborted };
   }
 
   /** Takes its copy of the reply at once and never fails. What stores it follows the first frame. */
-  async function saveInBackground(read: ReadOnItsWay, reply: Response): Promise<boolean> {
+  async function saveInBackground(read: AnsweredRead, reply: Response): Promise<boolean> {
     peekText(reply).catch(() => undefined);
     await Promise.race([latePage, read.awaited]);
     return read.valid() && save(read, reply).catch(() => false);
+  }
+
+  function keep(read: ReadOnItsWay, reply: Response): void {
+    const { key, startedAt } = read;
+    const overtaken = latest.get(key);
+    if (overtaken && overtaken.startedAt > startedAt) return;
+    const own: Save = { startedAt, isStored: Promise.resolve(false), hurry() {} };
+    const awaited = new Promise<void>((resolve) => {
+      own.hurry = resolve;
+    });
+    latest.delete(key);
+    latest.set(key, own);
+    // It finds that it no longer counts, and lets go of its reply.
+    overtaken?.hurry();
+    const [oldest] = latest.keys();
+    if (oldest && latest.size > MAX_REMEMBERED) latest.delete(oldest);
+
+    const valid = () => read.valid() && latest.get(key) === own;
+    own.isStored = saveInBackground({ ...read, valid, answeredAt: Date.now(), awaited }, reply);
+    if (isCatalogueRead(read.address)) catalogueSave = own.isStored;
   }
 
   async function savedReply(address: string, isWanted: () => boolean): Promise<Response | undefined> {
@@ -108,19 +114,15 @@ export function createRequestPath(
       throw error;
     }
     if ((reply.status === 401 || reply.status === 403) && isDenialCurrent()) void fence.forget();
-    if (begun?.isWanted() && begun.read.valid() && isFreshJson(reply)) {
-      begun.attempt.saved = saveInBackground(begun.read, reply);
-      if (isCatalogueRead(begun.read.address)) catalogueSave = begun.attempt.saved;
-    }
+    if (begun?.isWanted() && isFreshJson(reply)) keep(begun.read, reply);
     return reply;
   }
 
   async function whenReadSaved(input: RequestInfo | URL): Promise<boolean> {
     const isAccessOn = captureOfflineAccess();
-    const attempt = latest.get(`${fence.observe()?.scope}|${addressOf(input)}`);
-    attempt?.hurry?.();
-    const saved = await attempt?.saved;
-    return saved === true && isAccessOn();
+    const newest = latest.get(`${fence.observe()?.scope}|${addressOf(input)}`);
+    newest?.hurry();
+    return (await newest?.isStored) === true && isAccessOn();
   }
 
   return {

@@ -13,7 +13,7 @@ import type { Fence } from "./fence";
 import { family, mayKeep, policyFor, type ReadPolicyMatch, snapshotContext } from "./policy";
 import { sanitise } from "./projection";
 import type { SavedRead } from "./records";
-import type { ReadOnItsWay } from "./request-path";
+import type { AnsweredRead } from "./request-path";
 import type { Tabs } from "./tabs";
 import { cameSince, validTime } from "./time";
 
@@ -33,7 +33,7 @@ const RENEWAL_GAP_MS = 30_000;
  */
 const STANDING_ALONE = ["/api/shipment-marks", "/api/reg-summary", "/api/my/work-history", "/api/my/work-history/day"];
 
-interface Order extends ReadOnItsWay {
+interface Order extends AnsweredRead {
   policy: ReadPolicyMatch;
 }
 
@@ -81,7 +81,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   const lastLines = new Map<string, SavedRead["ledger"]>();
 
   function buildRow(order: Order, text: string, payload: unknown, data: unknown): SavedRead | null {
-    const { key, owner, policy, startedAt } = order;
+    const { key, owner, policy, startedAt, answeredAt } = order;
     const runtimeData = ordinaryPayload(policy, payload, { ...owner, catalogue: fence.state()?.cities ?? [] });
     const row = {
       id: key,
@@ -91,7 +91,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
       title: policy.title,
       path: policy.path,
       context: snapshotContext(policy),
-      savedAt: Date.now(),
+      savedAt: answeredAt,
       ...(runtimeData ? { runtimeData } : { data }),
     };
     // A busy day's text is long enough to be written once only; what stands around it is not worth counting.
@@ -153,10 +153,10 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return true;
   }
 
-  function renewedRow({ key, startedAt }: Order, said: string, savedAt: number): SavedRead | undefined {
+  function renewedRow({ key, startedAt, answeredAt }: Order, said: string): SavedRead | undefined {
     const last = lastBuilt.get(key);
     if (last?.said !== said) return undefined;
-    return { ...last.row, savedAt, ledger: [savedAt, last.row.ledger[1], startedAt] };
+    return { ...last.row, savedAt: answeredAt, ledger: [answeredAt, last.row.ledger[1], startedAt] };
   }
 
   async function newRow(order: Order, text: string, said: string): Promise<SavedRead | null> {
@@ -199,11 +199,10 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   async function save(order: Order, reply: Response): Promise<boolean> {
     const text = await peekText(reply);
     const said = saidIn(text, order.policy);
-    const receivedAt = Date.now();
     const wait = renewalWait(order, said);
     await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());
     if (!order.valid()) return false;
-    const row = renewedRow(order, said, receivedAt) ?? (await newRow(order, text, said));
+    const row = renewedRow(order, said) ?? (await newRow(order, text, said));
     if (!row || !(await fence.transact("readwrite", (stores) => store(stores, order, row)))) return false;
     if (!order.valid()) return false;
     noteStored(order, said);
@@ -212,7 +211,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   }
 
   /** Never fails. */
-  return async function saveReply(read: ReadOnItsWay, reply: Response): Promise<boolean> {
+  return async function saveReply(read: AnsweredRead, reply: Response): Promise<boolean> {
     const policy = policyFor(read.address);
     if (!policy || !mayKeep(policy, read.owner)) return false;
     if (Number(reply.headers.get("Content-Length")) > limitOf(policy)) return false;

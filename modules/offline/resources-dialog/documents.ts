@@ -22,11 +22,6 @@ import { savedReads } from "../resources/rows";
 import { createDrafts, restore } from "./drafts";
 import { type Contents, demandCurrent, type Visit } from "./visit";
 
-interface Request {
-  payload: object;
-  capability: DocumentCapability;
-}
-
 const TYPED = ["title", "category", "files"];
 
 type DocumentRow = Record<string, unknown>;
@@ -47,9 +42,9 @@ async function folderNames(): Promise<Map<string, string>> {
   return new Map(folders.map(({ id, name }) => [asText(id), asText(name)]));
 }
 
-function requestOf(file: File, capability: DocumentCapability, title: string, category: string): Request {
+function payloadOf(file: File, capability: DocumentCapability, title: string, category: string): object {
   const { actor, destination, expectedEmployee = null } = capability;
-  const payload = {
+  return {
     offlineProtocol: 1,
     clientKey: `document:${crypto.randomUUID()}`,
     expectedActor: actor,
@@ -63,7 +58,6 @@ function requestOf(file: File, capability: DocumentCapability, title: string, ca
     title,
     category,
   };
-  return { payload, capability };
 }
 
 export function createDocuments(visit: Visit, place: HTMLElement): Contents {
@@ -72,9 +66,8 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   let folders: DocumentFolderManifest[] = [];
   let places = new Map<string, DocumentCapability>();
   let names = new Map<string, string>();
-  /** What a file was first tried with holds for every repeat. Without a request it is queued. */
-  const requests = new WeakMap<File, Request | "queued">();
-  const isQueued = (file: File) => requests.get(file) === "queued";
+  const queued = new WeakSet<File>();
+  const isQueued = (file: File) => queued.has(file);
   const drafts = createDrafts(visit, "documents", place, (form) => {
     const isBegun = TYPED.some((name) => fieldsOf(form).exact(name));
     // Which place comes first may change with every read.
@@ -116,12 +109,15 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
       const marks = marksHtml({ value: key, selected: key === chosen });
       return html`<option${marks}>${[...parts, ...owner].join(" · ")}</option>`;
     });
+    // Nobody else's folder may take the place of the one that was chosen.
+    const isLost = chosen !== undefined && !places.has(chosen);
+    const lost = isLost && html`<option value="" selected>Назначение недоступно</option>`;
     const field = (label: string, control: Html) =>
       html`<label class="field"><span class="field-label">${label}</span>${control}</label>`;
     return html`<details class="offline-offer" data-key="upload">
       <summary>Новый документ${icon("chevron-down")}</summary>
       <form class="form offline-form" data-upload>
-        ${field("Исходное назначение", html`<select class="input" name="place">${options}</select>`)}
+        ${field("Исходное назначение", html`<select class="input" name="place">${lost}${options}</select>`)}
         ${field("Название", html`<input class="input" name="title" maxlength="255" autocomplete="off">`)}
         ${field("Категория", html`<input class="input" name="category" maxlength="120" autocomplete="off">`)}
         ${field("Файлы", html`<input class="input" type="file" name="files" multiple>`)}
@@ -156,8 +152,11 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     for (const draft of typed) restore(place, draft);
   }
 
-  async function keep(id: string): Promise<void> {
-    const isKept = await visit.attempt(() => saveDocument(id));
+  async function keep(id: string, button: HTMLElement): Promise<void> {
+    // A second press would overtake the first, which then keeps nothing.
+    button.ariaBusy = "true";
+    const isKept = await visit.attempt(async () => must(await saveDocument(id), "Файл недоступен"));
+    button.ariaBusy = null;
     if (isKept) visit.message("Файл сохранён на устройстве в пределах срока доступа");
   }
 
@@ -195,19 +194,14 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     const files = input instanceof HTMLInputElement ? [...(input.files ?? [])] : [];
     if (!files.length) return visit.message("Выберите файл");
     await visit.queue(async () => {
+      const capability = places.get(fields.exact("place"));
+      must(capability, "Назначение недоступно");
+      const [title, category] = [fields.text("title"), fields.text("category")];
       for (const file of files) {
         if (isQueued(file)) continue;
         demandCurrent(visit);
-        const capability = places.get(fields.exact("place"));
-        must(capability, "Назначение недоступно");
-        const known = requests.get(file);
-        const request =
-          known && known !== "queued"
-            ? known
-            : requestOf(file, capability, fields.text("title"), fields.text("category"));
-        requests.set(file, request);
-        await uploadDocument(file, request.payload, request.capability);
-        requests.set(file, "queued");
+        await uploadDocument(file, payloadOf(file, capability, title, category), capability);
+        queued.add(file);
         if (files.every(isQueued)) empty(form);
         drafts.keepAll(form);
         demandCurrent(visit);

@@ -6,7 +6,7 @@ import type { TaskListReply } from "../../../contracts/tasks";
 import { startInProcess } from "../../../server/in-process";
 import { initRuDates } from "../../../shell/kit/ru-date-input";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { present, pwa } from "../resources/resources.fixture";
+import { fillDevice, present, pwa } from "../resources/resources.fixture";
 import { composeChecklist } from "./checklist";
 
 const SOON = { timeout: 20_000 };
@@ -200,6 +200,43 @@ test("offline a saved folder is downloaded whole, and of three new files each ar
       .filter((name) => name.endsWith(".txt"))
       .sort();
   await vi.waitFor(async () => expect(await names()).toEqual(["1.txt", "2.txt", "3.txt"]), SOON);
+});
+
+test("a document goes where the form says at the press, after a failure too, and nowhere once that place is gone", async () => {
+  const { setOnline } = await mountScreen("offline.resources-dialog", "manager");
+  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().readDocuments(path)).json();
+  const { folders } = await ask<DocumentsLevelReply>("/api/documents/browse");
+  const wanted: DocumentFolder = present(folders.find(({ name }) => name === "Акты за сезон"));
+  const other: DocumentFolder = present(folders.find(({ name }) => name === "Договоры"));
+  for (const { city, id } of [wanted, other])
+    await ask(`/api/documents/offline-capabilities?city=${city}&folder=${id}&employee=`);
+  setOnline(false);
+  await open("documents");
+  await dialog.getByText("Новый документ").click();
+  const place = dialog.getByLabelText("Исходное назначение");
+  await userEvent.selectOptions(place, "Северогорск · Договоры");
+  choose([new File(["акт"], "акт.txt")]);
+  await says("Черновик сохранён");
+  const makeRoom = fillDevice();
+  await press("Сохранить выбранные файлы для отправки");
+  await says("Память устройства заполнена");
+  makeRoom();
+  await userEvent.selectOptions(place, "Северогорск · Акты за сезон");
+  await userEvent.fill(dialog.getByLabelText("Название"), "Акт за июль");
+  await press("Сохранить выбранные файлы для отправки");
+  await says("Сохранено на устройстве");
+  const queued = { body: { title: "Акт за июль", folder: wanted.id } };
+  expect(await pwa().queuedEntries()).toMatchObject([queued]);
+
+  const scope = present(globalThis.TarkelOfflineResources).scope();
+  const gone = `resource-read|${scope}|documents|/api/documents/offline-capabilities?city=${wanted.city}&employee=&folder=${wanted.id}`;
+  await pwa().snapshotRow(gone, null);
+  dispatchEvent(new CustomEvent("tarkel:offline-resource-updated", { detail: { kind: "documents" } }));
+  await expect.element(place).toHaveDisplayValue("Назначение недоступно");
+  choose([new File(["второй"], "второй.txt")]);
+  await press("Сохранить выбранные файлы для отправки");
+  await says("Назначение недоступно");
+  expect(await pwa().queuedEntries()).toMatchObject([queued]);
 });
 
 test("a change of the account closes the dialog, and nobody opens it without access", async () => {

@@ -7,7 +7,7 @@ import { canWrite, demand, guard, isPresentActor } from "../operations/host";
 import { copyWithFiles } from "../outbox/bodies";
 import { enqueue, waitingUpload } from "./acting";
 import { fileHash, isDocumentId, must } from "./forms";
-import { fileId, liveRows, savedReads } from "./rows";
+import { fileId, liveRows, readsToActOn, savedReads } from "./rows";
 
 /** One record per document; the one saved last wins. */
 export async function listDocuments(): Promise<Record<string, unknown>[]> {
@@ -30,7 +30,7 @@ function allowsUpload(value: unknown): value is DocumentCapability {
 }
 
 export async function getDocumentCapabilities(): Promise<DocumentCapability[]> {
-  return (await savedReads("documents")).map(({ value }): unknown => value).filter(allowsUpload);
+  return (await readsToActOn("documents")).map(({ value }): unknown => value).filter(allowsUpload);
 }
 
 export function isForCapability(

@@ -18,13 +18,13 @@ import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
 import { learnNewGrant } from "../outbox/fence";
 import { parsedForCopy } from "../outbox/live-copies";
-import { isStorageFailure } from "../outbox/storage-status";
+import { whereStorable } from "../outbox/storage-status";
 import { heedDenial } from "../outbox/verify";
 import { accessGuard, isAccessOn, taskCapMatches } from "./acting";
 import { noticeGone, noticeVersion } from "./document-changes";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 import { resourcePath } from "./paths";
-import { cached, readId, reserveList } from "./rows";
+import { cached, holdRead, readId, releaseRead, reserveList } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
@@ -97,14 +97,6 @@ async function ask(address: string, init: RequestInit | undefined, copy: () => P
   return (response.headers.has("X-Tarkel-Offline") && (await copy())) || response;
 }
 
-/** A device that can store nothing still shows what the server says. */
-async function whereStorable<Result>(work: Promise<Result>): Promise<Result | undefined> {
-  return work.catch((error) => {
-    if (!isStorageFailure(error)) throw error;
-    return undefined;
-  });
-}
-
 async function keep(
   { kind, path, value }: Pick<ResourceSnapshot, "kind" | "path" | "value">,
   holds: Guard,
@@ -112,11 +104,14 @@ async function keep(
 ): Promise<void> {
   if (kind === "documents") await noticeVersion(path, value, holds);
   const end = await endOf(kind, path, value);
-  if (!save || !end || !holds()) return;
+  if (!end || !holds()) return;
   const lifetime = lifetimeUntil(end);
+  const content = { kind, path, value, ...lifetime };
   const owner = { resourceScope: personalScope(), ...presentPerson() };
   const identity = { id: RESOURCE_IDENTITY_ID, type: "resource-identity", ...owner, ...lifetime };
-  await save({ kind, path, value, ...lifetime }, identity);
+  const isStored = save && (await whereStorable(save(content, identity).then(() => true)));
+  if (isStored) releaseRead(kind, path);
+  else if (holds()) holdRead(content);
 }
 
 async function readThrough(

@@ -54,12 +54,14 @@ export function flushUntil(count: number): Promise<void> {
   );
 }
 
-/** Every write fails until the answered function is called. */
-export function fillDevice(): () => void {
-  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
-    throw new DOMException("full", "QuotaExceededError");
+/** Every write fails until the answered function is called, or those alone for which there is no room. */
+export function fillDevice(hasRoom = (_row: { id: string }) => false): () => void {
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (!hasRoom(row)) throw new DOMException("full", "QuotaExceededError");
+    return put.call(this, row);
   });
-  return () => put.mockRestore();
+  return () => full.mockRestore();
 }
 
 /** Replaces the file of every stored row whose id starts so. */

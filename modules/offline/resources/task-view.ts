@@ -14,7 +14,7 @@ import { guard, host, isPresentActor, outbox } from "../operations/host";
 import { isEmployee, taskCapMatches } from "./acting";
 import { asList, isHash, isPositive } from "./forms";
 import { resourcePath } from "./paths";
-import { savedReads } from "./rows";
+import { readsToActOn, savedReads } from "./rows";
 
 /** The saved tasks as the person should see them: one saved list, with what they have queued folded in. */
 
@@ -107,7 +107,7 @@ function withCommand(task: EffectiveTask, { body }: OutboxEntry): EffectiveTask 
 
 export async function listTasks(): Promise<EffectiveTask[]> {
   const holds = guard();
-  const view = selectTaskView(await savedReads("tasks"));
+  const view = selectTaskView(await readsToActOn("tasks"));
   const queue = await outbox().actionsSnapshot();
   if (!view || !holds()) return [];
   const commands = queue.pending

@@ -258,3 +258,13 @@ test("a full device still shows what the server sends", async () => {
   expect(await (await resources.read("tasks", "/api/tasks")).json()).toMatchObject({ tasks: [{ id: 7 }] });
   expect((await resources.read("documents", `/api/documents?city=${HOME}`)).ok).toBe(true);
 });
+
+test("a device without room for the lists still takes what is done with a task", async () => {
+  const { resources, applied } = await startDevice();
+  fillDevice(({ id }) => !id.startsWith("resource-read|"));
+  await resources.read("tasks", "/api/tasks");
+  await pwa().commandTask(present((await resources.listTasks())[0]), "take");
+  await flushUntil(0);
+  expect(applied).toEqual(["take"]);
+  expect(await resources.getSavedRead("tasks", "/api/tasks")).toBeNull();
+});

@@ -14,6 +14,7 @@ export interface Section {
   /** Of the reply's own lease: a city's code, or "personal", "global", "common" or "all". */
   city: string;
   isReadOnly: boolean;
+  savedAt: number;
   expiresAt: number;
 }
 
@@ -69,7 +70,7 @@ export interface Desk {
   readonly opened: Set<string>;
   /** The opened forms of this drawing, which is shown once they are built: nothing jumps under the person's finger. */
   readonly building: Promise<unknown>[];
-  /** Refused proposals whose section has been read anew, by their keys. */
+  /** Why sections have been read anew since the person last asked for it: keys of proposals, and paths. */
   readonly reread: Set<string>;
 }
 

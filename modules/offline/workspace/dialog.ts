@@ -34,9 +34,9 @@ const NEIGHBOURS: Readonly<Record<string, { label: string; open(): unknown } | u
   exports: { label: "Файлы экспорта", open: () => globals.openSavedExports() },
 };
 
-function sectionOf({ domain = "", path, value, expiresAt }: OperationRead): Section {
+function sectionOf({ domain = "", path, value, savedAt, expiresAt }: OperationRead): Section {
   const { city, readOnly } = asRecord(value.offlineOperations);
-  return { domain, path, value, city: asText(city), isReadOnly: readOnly === true, expiresAt };
+  return { domain, path, value, city: asText(city), isReadOnly: readOnly === true, savedAt, expiresAt };
 }
 
 export function createWorkspace(host: Host) {
@@ -184,6 +184,7 @@ export function createWorkspace(host: Host) {
     const { section, redraw, neighbour = "" } = closest(event, "button")?.dataset ?? {};
     if (!opening) return;
     if (section !== undefined) Object.assign(opening, { domain: section, journalOffset: 0, turned: "" });
+    if (redraw !== undefined) opening.reread.clear();
     if (section !== undefined || redraw !== undefined) opening.render();
     const open = NEIGHBOURS[neighbour]?.open;
     if (open) void leaveFor(opening, open, "Этот раздел сейчас недоступен");

@@ -8,6 +8,7 @@ import { createRead } from "../../../lib/screen/read";
 import { cabinetHost, myUrl, onShiftMoneyChanged, refusesInPreview } from "../cabinet";
 import { SALE_PATH, saleIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
+import { withLaterReceipts } from "../writes/receipts";
 import { createSaleDialog } from "./dialog";
 import { addonBlockHtml } from "./markup";
 import { parseAddonSales } from "./record";
@@ -34,6 +35,7 @@ export default defineEntry({
 
     const read = createRead(host, {
       url: () => myUrl(SALE_PATH),
+      complete: (reply) => withLaterReceipts(SALE_PATH, reply),
       parse: parseAddonSales,
       paint(addons) {
         host.state.myAddon = addons;

@@ -105,6 +105,23 @@ test("without a network the next customer's sale waits beside the first, and eac
   expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[50_000, 50_000], []]);
 });
 
+test("a sale that left in a moment of signal is listed, and off the stock, once the cabinet is opened without a network", async () => {
+  const { server } = await openChecks();
+  await globals.loadMyAddonSales();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await chooseFrames();
+  await submit();
+  await vi.waitUntil(() => !page().addonSaleDialog.open);
+
+  await openChecks(server);
+  await globals.loadMyAddonSales();
+  const copy = globals.state.myAddon;
+  reads.off();
+  await globals.loadMyAddonSales();
+  expect([copy?.sales.length, copy]).toEqual([2, globals.state.myAddon]);
+});
+
 test("the next customer's sale does not wait for the last one's answer", async () => {
   const { server } = await openChecks();
   const held = server.switches.hold({ ...SALE, times: 1 });

@@ -75,6 +75,30 @@ test("without a network the next customer's equal check waits beside the first, 
   expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[700, 700], []]);
 });
 
+test("what left in a moment of signal is still listed once the cabinet is opened without a network", async () => {
+  const { server } = await openChecks();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
+  const ownReads = { method: "GET", path: /^\/api\/my\// };
+  const reads = server.switches.cut(ownReads);
+  await punch("500");
+  server.switches.cut({ ...CHECK, times: 1 });
+  await punch("700");
+  await drainOutbox();
+  await expect.poll(waitingAmounts).toEqual([]);
+
+  const listed = () => [confirmedAmounts().slice(0, 2), shownTotal(), waitingAmounts()];
+  await openChecks(server);
+  expect([textOf("#checkNotice"), ...listed()]).toEqual([
+    expect.stringContaining("Сохранённые данные"),
+    [700, 500],
+    SEEDED + 1200,
+    [],
+  ]);
+  reads.off();
+  await openChecks(server);
+  await expect.poll(listed).toEqual([[700, 500], SEEDED + 1200, []]);
+});
+
 test("while a check waits, the next one does not try the silent line anew", async () => {
   const { server, toasts } = await openChecks();
   server.switches.cut({ ...CHECK, times: 1 });

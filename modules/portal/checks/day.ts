@@ -12,6 +12,8 @@ import { pluralize } from "../../../lib/text";
 import { myUrl } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { animateMoney, restartMark } from "../motion";
+import { CHECK_PATH } from "../writes/intents";
+import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { checkListHtml } from "./list";
 import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
 import type { WaitingChecks } from "./waiting";
@@ -78,10 +80,11 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   const read = createRead(host, {
     url: () => myUrl(CHECKS_PATH),
+    complete: (reply) => withLaterReceipts(CHECK_PATH, reply),
     parse(reply) {
       const day = parseDayChecks(reply);
       lastReply = reply;
-      return day;
+      return receiptsIn(reply).reduce((known, { receipt, key, at }) => withReceipt(known, receipt, key, at), day);
     },
     paint: renderChecks,
     notice: () => page.checkNotice,

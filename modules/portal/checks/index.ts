@@ -12,6 +12,7 @@ import { announceShiftMoney, onShiftMoneyChanged } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent, SALE_PATH, saleIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
+import { keepReceipt } from "../writes/receipts";
 import { resumeWrites } from "../writes/resume";
 import "./checks.css";
 import { createCorrection } from "./correction";
@@ -58,6 +59,7 @@ export function createChecks(host: Host) {
     await restored;
     (path === CHECK_PATH ? checkIntent : saleIntent).confirm(actorRef, clientKey);
     if (actorRef !== presentOwner()?.expected_actor) return;
+    keepReceipt(path, receipt, clientKey);
     if (path === CHECK_PATH) {
       askGame((game) => game.receiptSoundAck?.(receipt, receiptSoundScope(), true));
       day.takeDelivered(receipt, clientKey);

@@ -77,9 +77,9 @@ export function parseDayChecks(reply: Reply): DayChecks {
 }
 
 /** A proven receipt in the list. One for another day, such as last night's that has waited, changes nothing in it. */
-export function withReceipt(day: DayChecks, receipt: Reply, key: string): DayChecks {
+export function withReceipt(day: DayChecks, receipt: Reply, key: string, cameAt = Date.now()): DayChecks {
   if (receipt.dayDate !== day.date) return day;
-  const row = { ...parseRow({ source: "manual", ...asRecord(receipt.check) }, Date.now()), client_key: key };
+  const row = { ...parseRow({ source: "manual", ...asRecord(receipt.check) }, cameAt), client_key: key };
   // A listed row knows of later corrections; the receipt of a repeat tells the amount as it was entered.
   const isListed = day.checks.some(({ id }) => id === row.id);
   const checks = isListed ? day.checks : [row, ...day.checks];

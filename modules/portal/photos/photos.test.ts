@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_NOW } from "../../../server/in-process";
 import { drainOutbox, textOf } from "../checks/checks.fixture";
 import {
@@ -167,10 +168,26 @@ test("a photo that the device could not keep waits for the retry, which queues o
   expect(arrived).toMatchObject(Array(3).fill({ width: 600, height: 400, file: { type: "image/jpeg" } }));
 });
 
-test("with offline access off photos go directly, and a lost reply adds none twice", async () => {
+test.each([
+  [
+    "offline access off",
+    () => {
+      globalThis.TarkelOfflineAccess?.setEnabled(false);
+      onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+    },
+  ],
+  [
+    "a full phone",
+    async () => {
+      vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+        throw new DOMException("Full", "QuotaExceededError");
+      });
+      await (await globals.portalPhotosTab?.())?.refresh?.({ canContinue: () => true });
+    },
+  ],
+])("with %s photos go directly, and a lost reply adds none twice", async (_, begin) => {
   const { server } = await openGalleries();
-  globalThis.TarkelOfflineAccess?.setEnabled(false);
-  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  await begin();
   server.switches.dropReply({ ...PHOTOS, times: 1 });
   choose(FRESH, [picture(0), new File(["%PDF"], "счёт.pdf", { type: "application/pdf" }), picture(1)]);
   await soon(() => cardOf(FRESH)?.textContent).toContain("5 фото");

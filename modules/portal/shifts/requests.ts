@@ -63,8 +63,13 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       const waiting = (await outbox?.shiftActionsSnapshot())?.pending;
       if (!mayQueue(host, week)) throw new Error("Аккаунт изменился");
       const twin = waiting?.find((entry) => entry.meta.kind === kind && isSame(entry.body));
-      if (twin) message = write.alreadySaved;
-      return twin ?? outbox?.enqueueShift(path, body, kind);
+      if (twin?.status === "pending") {
+        message = write.alreadySaved;
+        return twin;
+      }
+      // A refused one will never leave by itself, and the person asks anew.
+      if (twin) await outbox?.discardRejected(twin);
+      return outbox?.enqueueShift(path, body, kind);
     }
 
     const body = { offlineProtocol: 1, ...author, ...target, ...write.more };

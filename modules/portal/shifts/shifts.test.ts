@@ -50,6 +50,17 @@ test("a request made offline for a place that is gone meanwhile ends as a confli
   expect(sunday(server)).toHaveLength(1);
 });
 
+test("after a refusal the next press on the place asks for it anew", async () => {
+  const { server, toasts } = await mountCabinet("slots");
+  const refusal = { ok: false, error: "Запись откроется в полдень" };
+  server.switches.refuse({ path: "/api/my/enroll", times: 1 }, 409, refusal);
+  await click(ASK);
+  await shows("#portalShiftActions", refusal.error);
+  await click(`${ASK}:not([aria-busy])`);
+  await until(() => toasts.includes("Заявка отправлена — ждёт подтверждения"));
+  expect(sunday(server)).toMatchObject([{ status: "requested", employeeId: "101" }]);
+});
+
 test.each([
   ["slots", ASK],
   ["availability", "[data-avail-day]"],

@@ -13,6 +13,7 @@ import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
 import { CHECK_PATH, SALE_PATH } from "./intents";
 import { isStillOwner } from "./owner";
+import { keepReceipt } from "./receipts";
 
 const DIRECT_LIMIT_MS = 15_000;
 const NEXT_CUSTOMER_WAIT_MS = 500;
@@ -122,7 +123,10 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   const isRepeat = write.isRepeat && earlierDayOf(host, write.envelope) !== undefined;
   if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
-  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || isRepeat };
+  if (direct.kind === "proven") {
+    if (isStillOwner(write.envelope)) keepReceipt(write.path, direct.reply, write.envelope.client_key);
+    return { ...direct, isRepeat: direct.isRepeat || isRepeat };
+  }
   if (direct.kind === "wrong" || direct.kind === "unsettled") return direct;
   const { kind, message } = direct;
   const refusal = await refusalOfOutbox(write, kind === "refused" ? message : undefined);

@@ -35,6 +35,8 @@ export interface Painting {
 interface MonthReadOptions {
   /** Whether the drawer of the working date is open, which needs that day's shifts and marks. */
   isDayOpen(): boolean;
+  /** Something that was typed into the working date is not saved yet. */
+  isTyped(): boolean;
   /** Another manager, or other cities of the same one. */
   scopeChanged(): void;
   personChanged(): void;
@@ -104,7 +106,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   /** True while what was chosen when the month was admitted is still chosen. */
   let isAdmittedFor: StillCurrent = () => false;
   let visitSignal: AbortSignal | undefined;
-  /** The running day has turned while somebody works on the one that ended, which stays on display. */
+  /** The running day has turned while somebody works on the one that ended, or has left text in it: it stays on display. */
   let turned: { from: string; to: string } | undefined;
 
   /** Only ever of the chosen manager and month. */
@@ -196,8 +198,8 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   async function read(how: LoadOptions = {}): Promise<boolean> {
     const { quiet = false, canContinue = () => true, visit, isForced } = how;
     if (!canContinue()) return false;
-    const isAtWork = !visit && globals.isAtWorkSince(status.at);
-    if (!isAtWork) turned = undefined;
+    const staysOnDay = options.isTyped() || (!visit && globals.isAtWorkSince(status.at));
+    if (!staysOnDay) turned = undefined;
     visitSignal = visit?.signal ?? visitSignal;
     followPerson();
     selection.month ||= host.city.businessDate().slice(0, 7);
@@ -222,7 +224,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
       }
       const month = monthOf(answer);
       const [{ date, isRunningDay }, { selectedDate }] = [selection, month.regional];
-      if (isAtWork && !turnedTo() && isRunningDay && date && selectedDate > date) {
+      if (staysOnDay && !turnedTo() && isRunningDay && date && selectedDate > date) {
         turned = { from: date, to: selectedDate };
         return read(how);
       }

@@ -253,8 +253,8 @@ test("a saved shift is deleted with a reason, and one that was never saved witho
   expect(textOf("[data-reg-workday-city=severogorsk] .region-archive")).toMatch(/Вера Зимина.*Двойной чек/);
 });
 
-test("a new day comes under nobody's hands, but to whoever presses for it or has left", async () => {
-  const { server, toasts, reload } = await openDay();
+test("a new day comes under nobody's hands and over no unsaved text, but to whoever presses for it or has left", async () => {
+  const { server, toasts, reload, open } = await openDay();
   const title = () => textOf(".region-day-title h2").slice(-10);
   const setTime = (moment: string) => vi.setSystemTime(Date.parse(`${moment}:00+03:00`));
   setTime("2026-07-17T07:50");
@@ -267,6 +267,11 @@ test("a new day comes under nobody's hands, but to whoever presses for it or has
   await shift.save();
   expect([title(), toasts.at(-1)]).toEqual(["16.07.2026", "Выход сохранён"]);
   expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(81_234);
+
+  await userEvent.fill(shift.field("camera"), "Canon R9");
+  setTime("2026-07-17T12:00");
+  await open("regional");
+  expect([title(), shift.field("camera").value]).toEqual(["16.07.2026", "Canon R9"]);
 
   find("[data-reg-new-day]").click();
   await expect.poll(title).toBe("17.07.2026");

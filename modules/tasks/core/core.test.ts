@@ -114,6 +114,24 @@ test("with offline access off a change goes directly; a reminder still waits for
   }
 });
 
+test("with offline access off a tick does not land on the item that a colleague has put in its place", async () => {
+  const { server, tasks, only, toasts } = await manage();
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  const { id, checklist } = only("new");
+  const ticked = () =>
+    storedTasks(server.world)
+      .find((task) => task.id === id)
+      ?.checklist.map(({ done }) => done);
+  const moved = [{ text: "Пункт коллеги", done: 0 }, ...checklist];
+  await server.api("owner").send("PATCH", `/api/tasks/${id}`, { checklist: moved });
+  await tasks.toggleCheck(id, 0);
+  expect([ticked()?.slice(0, 2), toasts.at(-1)]).toEqual([[0, 0], "Такого пункта в чек-листе нет"]);
+  await tasks.list.refresh();
+  await tasks.toggleCheck(id, 1);
+  expect(ticked()?.slice(0, 2)).toEqual([0, 1]);
+});
+
 test("of several files those that cannot be attached are told of last, and hold nothing back", async () => {
   const { tasks, only, toasts } = await manage();
   const { id } = only("new");

@@ -138,7 +138,9 @@ export function createWrites({ host, applied }: Parts) {
     const write: Write = { path: `/api/tasks/${task.id}/action`, body: { action, ...fields }, about: task.id };
     if (mayQueue(task, action))
       return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
-    if (action !== "comment") return take(await command.send(write));
+    // Its place alone would tick whatever a colleague has put there meanwhile.
+    const item = "index" in fields ? { text: task.checklist[fields.index]?.text } : {};
+    if (action !== "comment") return take(await command.send({ ...write, body: { ...write.body, ...item } }));
     const store = (body: WriteBody) =>
       globalThis.TarkelPWA?.queueWrite(write.path, body, {
         kind: "task-comment",

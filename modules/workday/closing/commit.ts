@@ -42,7 +42,8 @@ async function requireEverythingSent(): Promise<void> {
   const day = captureDay();
   const scope = personalScope();
   const { dayId } = state;
-  const outbox = await globalThis.TarkelPWA?.actionsSnapshot?.();
+  // A device whose storage cannot be read has sent each sum directly, and must not keep the day open. The rows know what waits.
+  const outbox = await globalThis.TarkelPWA?.actionsSnapshot?.().catch(() => undefined);
   if (personalScope() !== scope || !isStillChosen(day) || state.dayId !== dayId) {
     throw new Error("Аккаунт или рабочий день изменились. Сверьте данные перед сохранением.");
   }

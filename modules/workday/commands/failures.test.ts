@@ -9,6 +9,7 @@ import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
 import { activeChecks } from "../../../server/workday/records";
+import { agree, press, ready } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
 import { engine, state } from "../page";
@@ -305,8 +306,9 @@ test("a plan that the day plan overtakes holds back neither the takings behind i
 test("a device whose database cannot be read keeps neither the takings nor the plan from the server, nor the day open", async () => {
   const server = startInProcess();
   server.switches.usePlainPlan();
-  await mountScreen("today", "manager", { server });
   const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  await mountScreen("today", "manager", { server });
   vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
     throw new DOMException("Internal error", "UnknownError");
   });
@@ -316,6 +318,11 @@ test("a device whose database cannot be read keeps neither the takings nor the p
   expect(await engine.flushWorkdayPending()).toBe(true);
   const { fields } = day.shifts.find((shift) => shift.fields.employee_name === DANIYAR) ?? expect.unreachable();
   expect([fields.revenue, day.plan]).toEqual([90_000, 61_000]);
+  await press("#closeShiftButton");
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, { timeout: 20_000 }).toBe(true);
+  await ready("#dayPlanDialog[open]");
+  document.querySelector<HTMLDialogElement>("#dayPlanDialog")?.close();
 });
 
 test("a refused correction and a refused shift hold back nothing else, and what is typed later takes the shift's place", async () => {

@@ -24,5 +24,7 @@ export function createDrafts({ actor, director }: Finance) {
       drafts.set(key, draft);
       return draft;
     },
+    hasText: () =>
+      [...drafts].some(([key, draft]) => key.startsWith(owner()) && (draft.amount || draft.comment || draft.file)),
   };
 }

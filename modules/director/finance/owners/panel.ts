@@ -117,6 +117,7 @@ export function createOwnersPanel(finance: Finance) {
 
   return {
     renderDirbPartners,
+    hasText: drafts.hasText,
     /** For the add menu. */
     reveal(): void {
       panel.scrollIntoView({ block: "nearest" });

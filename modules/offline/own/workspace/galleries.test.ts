@@ -92,3 +92,16 @@ test("a file that cannot be kept stays chosen, and a repeat keeps none twice", a
   await expect.poll(said, patience).toContain("Сохранено: 1.");
   expect(await enqueued()).toEqual(["one.jpg"]);
 });
+
+test("chosen photos that are not saved yet do not disappear unasked", async () => {
+  await openGalleries();
+  await choose(await picture("one.png", "red"));
+  await press("Вернуться");
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Выбранные фото ещё не сохранены");
+  await press("Отмена");
+  await expect.poll(said).toBe("Выбранные фото ещё не сохранены");
+  await press("Сохранить фотографии");
+  await expect.poll(said, patience).toContain("Сохранено на телефоне: 1");
+  await press("Вернуться");
+  await expect.poll(() => document.getElementById("ownOfflineWorkspace")).toBeNull();
+});

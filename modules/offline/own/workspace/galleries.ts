@@ -44,6 +44,10 @@ export async function openGalleriesWorkspace(host: Host): Promise<boolean> {
     title: "Фото клиенту без связи",
     draftTrouble: "Черновик не сохранён. Название остаётся в поле",
     painted: () => repaint(),
+    async leave() {
+      const unsaved = "Выбранные фото ещё не сохранены";
+      if (chosen.files?.length && !(await host.confirm(`${unsaved}. Закрыть без них?`))) throw new Error(unsaved);
+    },
   });
   if (!page) return false;
   const { workspace, run, keepDraft } = page;

@@ -9,6 +9,7 @@ import { bindActions } from "../../../../lib/screen/actions";
 import { type ColdWorkspace, openColdWorkspace } from "../../../../lib/screen/cold/workspace";
 import { saveFile } from "../../../../lib/screen/files/download";
 import { buttonHtml } from "../../../../lib/screen/look/controls";
+import { DISCARD_QUESTION } from "../../../../lib/screen/modal";
 import { createPanel } from "../../queue/panel";
 import { acting, outbox, sectionOf } from "../acting";
 import { recoverProfile } from "../enqueue";
@@ -25,6 +26,8 @@ export interface OwnPageOptions<Section extends OwnSection> {
   draftTrouble: string;
   /** After every look at what waits. */
   painted?(rows: OwnRows): unknown;
+  /** Before the person leaves. What it throws is said, and the page stays. */
+  leave?(): unknown;
   /** While true, the form stays locked. */
   isHeld?(rows: OwnRows): boolean;
   /** A contact edit has come back from the queue, into the draft. */
@@ -73,7 +76,10 @@ export async function openOwnPage<Section extends OwnSection>(
       async leave() {
         if (isBusy) throw new Error(BUSY);
         await writes;
-        if (isDraftLost) throw new Error("Черновик не сохранён. Форма остаётся открытой");
+        // A full phone keeps no draft, and nobody here.
+        if (isDraftLost && !(await host.confirm(DISCARD_QUESTION)))
+          throw new Error("Черновик не сохранён. Форма остаётся открытой");
+        await options.leave?.();
       },
     });
   if (!copy || !workspace) return undefined;

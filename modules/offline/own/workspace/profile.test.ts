@@ -3,6 +3,7 @@ import { page as screen } from "vitest/browser";
 import { globals } from "../../../../lib/globals";
 import { find } from "../../../../page/page.fixture";
 import { mountScreen } from "../../../../tests/support/mount-screen";
+import { fillDevice } from "../../resources/resources.fixture";
 
 const DAY_MS = 86_400_000;
 
@@ -88,4 +89,14 @@ test("an edit typed as soon as the one before has arrived stands on it", async (
   nameField().dispatchEvent(new Event("input", { bubbles: true }));
   await press("Сохранить на телефоне");
   await expect.poll(async () => [(await stored()).full_name, waiting()], patience).toEqual(["Анна Вторая", ""]);
+});
+
+test("a phone without room for a draft still lets its person go", async () => {
+  await openProfile();
+  fillDevice();
+  await typeName("Анна Морская");
+  await expect.poll(said).toBe("Черновик не сохранён. Текст остаётся в поле");
+  await press("Вернуться");
+  await press("Да");
+  await expect.poll(() => document.getElementById("ownOfflineWorkspace")).toBeNull();
 });

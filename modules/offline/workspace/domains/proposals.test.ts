@@ -771,14 +771,39 @@ test("a level that was changed in the team's card and waits is not put back by t
   await userEvent.click(block.querySelector('[type="submit"]') ?? block);
   await expect.poll(() => statusOf(block)).toMatch(/^Предыдущая правка этой записи ожидает сверки/);
 
+  // The command's own question comes through, the read after its confirmation does not.
+  const lost = server.switches.cut({ method: "GET", path: "/api/employees", login: "manager", nth: 2 });
   setOnline(true);
   await expect.poll(levelAndPhone).toEqual([["N", "+79005550101"]]);
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
-  await readAll([STAFF]);
+  await lost.hit;
   await dialog.getByRole("button", { name: "Обновить сохранённый раздел" }).click();
   await expect.poll(() => block.isConnected).toBe(false);
   await submit(await openForm("Контакты и фото сотрудника"));
   await expect.poll(levelAndPhone).toEqual([["N", "+79005550999"]]);
+});
+
+test("a record that somebody has put back since an own change can be changed again", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
+  await readAll([STOCK]);
+  const [[comment] = []] = await itemOf("1001", "comment")(server);
+  const propose = async (text: string) => {
+    setOnline(false);
+    await globalThis.TarkelOfflineOperations?.open();
+    const block = await openForm("Количество и состояние");
+    await fillIn(block, { Комментарий: text });
+    await submit(block);
+    setOnline(true);
+    await expect.poll(itemOf("1001", "comment").bind(null, server)).toEqual([[text]]);
+    await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
+  };
+  await propose("Царапина");
+  await server.api("owner").post("/api/inventory", { city: CITY, id: "1001", comment });
+  await readAll([STOCK]);
+  await dialog.getByRole("button", { name: "Новая правка" }).click();
+  await expect.element(dialog.getByRole("button", { name: "Новая правка" })).not.toBeInTheDocument();
+  await propose("Скол");
 });
 
 test("a decision that a colleague was faster with holds up none on another expense", async () => {

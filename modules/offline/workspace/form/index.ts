@@ -113,7 +113,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     draft = { ...draft, clientKey: draft.clientKey ?? newKey(design.operation) };
     await writes;
     if (await isSentElsewhere()) return desk.render();
-    if (await isBehindOwn(desk, design, draft.current)) throw new Error(design.waitsForOwn?.[1]);
+    if (await isBehindOwn(desk, section, design, draft.current)) throw new Error(design.waitsForOwn?.[1]);
     await store();
     draft = { ...draft, ...(await prepare(design, draft)) };
     if (!mayGoOn()) return;
@@ -148,12 +148,15 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   }
 
   /** Empty, and on what the server has made of the last one: a payout that still stood there would be made twice. */
-  async function startNext(): Promise<void> {
+  async function startNext(next: HTMLButtonElement): Promise<void> {
+    // A second press would draw the form at once, and the end of the first one again, while a sum is typed into it.
+    next.disabled = true;
     try {
       await engine().saveDraft(key, null, section.expiresAt);
-      await hasReadAnew(desk, section, draft);
+      await hasReadAnew(desk, section, draft.clientKey);
       if (desk.current()) desk.render();
     } catch (error) {
+      next.disabled = false;
       desk.message(errorMessage(error));
     }
   }
@@ -166,7 +169,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
       const next = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
       next.textContent = "Новая правка";
       next.toggleAttribute("data-next");
-      next.addEventListener("click", startNext);
+      next.addEventListener("click", () => void startNext(next));
       submit?.after(next);
     },
     refuse: () => say(REFUSED, true),
@@ -186,10 +189,10 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   block.append(form);
 }
 
-/** What a colleague has changed may not be on the device yet. Asked once per refusal; without a network the saved copy serves. */
-async function hasReadAnew({ reread }: Desk, { path }: Section, { clientKey = "" }: FormDraft): Promise<boolean> {
-  if (reread.has(clientKey) || !navigator.onLine) return false;
-  reread.add(clientKey);
+/** What the server holds by now may not be on the device yet. Asked once per cause; without a network the saved copy serves. */
+async function hasReadAnew({ reread }: Desk, { path }: Section, cause = path): Promise<boolean> {
+  if (reread.has(cause) || !navigator.onLine) return false;
+  reread.add(cause);
   const signal = AbortSignal.timeout(REREAD_MS);
   const isRead = await engine()
     .read(path, { signal })
@@ -220,16 +223,17 @@ export function addForm(desk: Desk, parent: Element, section: Section, design: F
     const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
     if (!desk.current()) return block.remove();
     const place = { desk, block, section, design: namedFully(design, parent.getAttribute("data-subject")) };
-    if (!draft) return mountForm(place, beginWith(design));
     if (fate && fate !== "removed") {
       return mountForm(place, { ...beginWith(design, draft), isPending: true }, fate);
     }
     // A prepared proposal that never reached the outbox is sent again as it stands.
-    if (!draft.isPending) {
-      const isOutdated = await isBehindOwn(desk, design, draft.current);
-      return mountForm(place, isOutdated ? begunAgain(design, draft) : beginWith(design, draft));
+    if (!draft?.isPending) {
+      const isBehind = await isBehindOwn(desk, section, design, draft ? draft.current : design.current);
+      // The read that follows a confirmation may have failed.
+      if (isBehind && (await hasReadAnew(desk, section))) return desk.render();
+      return mountForm(place, draft && isBehind ? begunAgain(design, draft) : beginWith(design, draft));
     }
-    if (await hasReadAnew(desk, section, draft)) return desk.render();
+    if (await hasReadAnew(desk, section, draft.clientKey)) return desk.render();
     mountForm(place, begunAgain(design, draft), fate);
   }
 

@@ -1,8 +1,9 @@
 import type { OfflineOperations } from "../../../../contracts/offline-operations";
-import { hashOf, isCanonicallyEqual } from "../../../../lib/canonical-json";
+import type { OutboxEntry, ScopedConfirmation } from "../../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { newClientKey } from "../../../../lib/net/client-key";
-import { asRecord, asText } from "../../../../lib/parse";
-import { isOfEntity, newest } from "../../operations/chain";
+import { asText } from "../../../../lib/parse";
+import { isOfEntity } from "../../operations/chain";
 import { personalScope } from "../../operations/host";
 import type { Desk, Section } from "../desk";
 import type { FormDesign } from "./design";
@@ -20,21 +21,29 @@ export function newKey(operation: string): string {
 const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value), body: Record<string, unknown>) =>
   value instanceof Function ? value(body) : value;
 
-/** Whether an own command about the same record, made here or on its screen, is not in that baseline yet. */
-export async function isBehindOwn(desk: Desk, design: FormDesign, baseline: unknown): Promise<boolean> {
+/**
+ * Whether an own command about the same record, made here or on its screen, is not in that baseline yet. Of a refused one
+ * the engine tells. A read that came after the confirmation knows better: the record may have been put back since.
+ */
+export async function isBehindOwn(
+  desk: Desk,
+  { savedAt }: Section,
+  design: FormDesign,
+  baseline: unknown,
+): Promise<boolean> {
   const [operations] = design.waitsForOwn ?? [];
   if (!operations) return false;
   const { operation: offlineOperation, city, entityKey } = design;
   const command = { offlineOperation, entityKey: settle(entityKey, {}), expectedCity: settle(city, {}) };
+  const isOwn = (row: OutboxEntry | ScopedConfirmation) =>
+    isOfEntity(row, command, personalScope()) && asText(row.body.offlineOperation).startsWith(operations);
   const { pending, confirmed } = await desk.rows();
-  const own = [...pending, ...confirmed].filter(
-    (row) => isOfEntity(row, command, personalScope()) && asText(row.body.offlineOperation).startsWith(operations),
-  );
-  // A change and its reversal leave the baseline from before both.
-  const last = newest(own);
-  const left = last && "receipt" in last && asRecord(last.receipt.offlineReceipt).afterHash;
-  return (
-    own.some(({ body }) => isCanonicallyEqual(body.expectedCurrent, baseline)) && left !== (await hashOf(baseline))
+  const waiting = pending.filter(isOwn);
+  if (waiting.length) return waiting.every(({ status }) => status === "pending");
+  const isNewest = isCanonicallyEqual(baseline, design.current);
+  return confirmed.some(
+    (row) =>
+      isOwn(row) && isCanonicallyEqual(row.body.expectedCurrent, baseline) && !(isNewest && row.savedAt <= savedAt),
   );
 }
 

@@ -1,0 +1,57 @@
+// The device's copy of a list may be older than the last receipts. A check or a sale that is neither in it nor waiting would
+// look lost, and be entered again.
+import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
+import { savedReadAt } from "../../../lib/net/read-boundary";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { presentOwner } from "./owner";
+
+interface KeptReceipt {
+  key: string;
+  /** When it came. */
+  at: number;
+  receipt: Reply;
+}
+
+interface Row {
+  id: string;
+  savedAt: number;
+  receipts: KeptReceipt[];
+}
+
+/** As long as a copy is shown. */
+const KEPT_MS = 24 * 3_600_000;
+
+const idOf = (path: string, actor = "") => `${actor}|receipts|${path}`;
+
+export function keepReceipt(path: string, receipt: Reply, key: string): void {
+  const [outbox, actor, at] = [globalThis.TarkelPWA, presentOwner()?.expected_actor, Date.now()];
+  if (!outbox || !actor || globalThis.TarkelOfflineAccess?.isEnabled() === false) return;
+  const { SNAPSHOTS } = outbox.OFFLINE;
+  const id = idOf(path, actor);
+  warnOnFailure("[portal] a receipt was not kept for a start without a network", () =>
+    outbox.transactOutbox(SNAPSHOTS, "readwrite", async ({ store, read }) => {
+      const row = await read<Row | undefined>(store(SNAPSHOTS).get(id));
+      const others = (row?.receipts ?? []).filter((kept) => at - kept.at < KEPT_MS);
+      store(SNAPSHOTS).put({ id, savedAt: at, receipts: [...others, { key, at, receipt }] });
+    }),
+  );
+}
+
+/** For a list's read: gives a copy what has come since, which `receiptsIn` tells. */
+export async function withLaterReceipts(path: string, reply: Reply): Promise<Reply> {
+  const savedAt = savedReadAt(reply);
+  if (savedAt === undefined) return reply;
+  const id = idOf(path, presentOwner()?.expected_actor);
+  const row = await globalThis.TarkelPWA?.snapshotRow<Row>(id).catch(() => undefined);
+  return { ...reply, laterReceipts: row?.receipts.filter(({ at }) => at > savedAt) };
+}
+
+/** Oldest first. */
+export function receiptsIn({ laterReceipts }: Reply): KeptReceipt[] {
+  return asRecords(laterReceipts).map(({ key, at, receipt }) => ({
+    key: asText(key),
+    at: asNumber(at),
+    receipt: asRecord(receipt),
+  }));
+}
