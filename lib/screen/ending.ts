@@ -25,7 +25,7 @@ export async function tellEnding(
   const writes = await Promise.all(
     [keys].flat().map(async (key) => ({
       key,
-      ending: navigator.onLine ? await endingOf(host, key, AT_ONCE_MS) : undefined,
+      ending: navigator.onLine && !hasWaited(key) ? await endingOf(host, key, AT_ONCE_MS) : undefined,
     })),
   );
   const late = writes.filter(({ ending }) => !ending);

@@ -8,14 +8,16 @@ import { html } from "../../lib/dom/html";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
+import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { asRecord, asRecords, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { answerTo } from "../../lib/screen/answer";
 import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
 import { fieldOf } from "../../lib/screen/form-fields";
 import { mayDiscard } from "../../lib/screen/modal";
-import { type Outcome, report } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { prepareReminders } from "./cold";
 import { createDrafts } from "./drafts";
@@ -244,8 +246,11 @@ export default defineEntry({
       const expectedCurrent = reminderOf(id)?.offlineState;
       if (isQueued() && !expectedCurrent) throw new Error(UNREAD);
       const body = isQueued() ? { ...own, expectedCurrent } : own;
-      const outcome = await send(`${PATH}/${encodeURIComponent(id)}/${action}`, body, `reminder-${action}`, id);
-      if (report(host, outcome, done, waits) && outcome.kind === "accepted") await list.reload();
+      const sent = await send(`${PATH}/${encodeURIComponent(id)}/${action}`, body, `reminder-${action}`, id);
+      const outcome = await answerTo(host, sent, AT_ONCE_MS);
+      report(host, outcome, done, waits);
+      // After a refusal the next press stands on what is there now.
+      if (outcome.kind === "accepted" || isFailed(outcome)) await list.reload();
     }
 
     bindActions(host, reminderForm, {

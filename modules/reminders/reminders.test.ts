@@ -115,6 +115,32 @@ test("what another device changed meanwhile is shown beside the own change, and 
   expect(waiting()).toBe("");
 });
 
+test("what the server has refused stands in nobody's way: the reminder can be deleted", async () => {
+  const { server, setOnline, stored, toasts } = await openReminders();
+  const tap = (mark: string) => control("касс", mark)?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  const there = (await stored()).find(({ text }) => text.includes("кассу"));
+  const changeElsewhere = (timeHm: string) =>
+    server
+      .api("manager")
+      .post(`/api/reminders/${there?.id}/edit`, { text: "Обе кассы", kind: "daily", timeHm, tzOffsetMin: -180 });
+  await changeElsewhere("21:00");
+  tap("[data-rem-toggle]");
+  await expect.poll(() => toasts).toEqual(["Напоминание изменено на сервере"]);
+  await expect.poll(() => lineOf("касс")).toContain("21:00");
+
+  setOnline(false);
+  tap("[data-rem-toggle]");
+  await expect.poll(waiting).toContain("Напоминание · toggle");
+  await changeElsewhere("22:00");
+  setOnline(true);
+  await expect.poll(waiting).toContain("На сервере: Обе кассы");
+  await globals.loadReminders();
+  tap("[data-rem-del]");
+  find("#confirmOkBtn").click();
+  await expect.poll(async () => (await stored()).some(({ id }) => id === there?.id)).toBe(false);
+  await expect.poll(waiting).toBe("");
+});
+
 test("a second press stands on the first, although the list could not be read in between", async () => {
   const { server, stored } = await openReminders();
   const toggle = () => control("кассу", "[data-rem-toggle]")?.dispatchEvent(new MouseEvent("click", { bubbles: true }));

@@ -44,10 +44,6 @@ export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWri
 const isQuickStatus = ({ body }: Pick<OutboxEntry, "body">) =>
   body.offlineOperation === UPDATE && body.slot_time === undefined;
 
-/** A press without a text of its own, that is lost by nobody. */
-const isPress = (write: Pick<OutboxEntry, "body">) =>
-  !/\.(create|update)$/.test(asText(write.body.offlineOperation)) || isQuickStatus(write);
-
 type Refused = Extract<FollowedWrite, { state: "refused" }>;
 
 const theirsIn = ({ conflict }: OutboxEntry) => asRecord(conflict?.current);
@@ -86,19 +82,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     return outcome;
   }
 
-  /** The next press takes the place of a refused one, which would hold it back. Nothing else may go with that. */
-  async function dropRefusedPress(entityKey: string): Promise<void> {
-    const outbox = globalThis.TarkelPWA;
-    const isOne = (write: Pick<OutboxEntry, "body">) => write.body.entityKey === entityKey && isPress(write);
-    const refused = known.find((write) => write.state === "refused" && isOne(write));
-    if (refused?.state !== "refused" || !outbox) return;
-    const chained = outbox.chainedTo(refused.entry, await outbox.queuedEntries());
-    if (chained.every(isOne)) await outbox.discardRejected(refused.entry);
-  }
-
   /** For a command without a form. `done` hears the server's reply, and the key of one that came as a receipt. */
   async function run(source: Source, write: ShiftCommand, done: (reply: Reply, queuedKey: string) => unknown) {
-    await dropRefusedPress(write.entityKey).catch(() => undefined);
     const outcome = await send(source, write);
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     else if (outcome.kind === "accepted") await done(outcome.reply, "");

@@ -101,7 +101,7 @@ function report({ fact, before, found, notes }: Difference): string {
 test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   test.setTimeout(ROUND_MS + 300_000);
   // Of refused and lost requests. Anything else in the console fails the round.
-  app.expectError(/Failed to load|Не удалось загрузить/);
+  app.expectError(/failed to load|Не удалось загрузить/i);
   // Without these hours nobody can close the day.
   const { shifts } = dayOf(cityByCode(app.world, "severogorsk"), TEST_DATE);
   for (const { fields } of shifts) fields.end_time ||= "21:00";

@@ -4,6 +4,7 @@ import { globals } from "../../lib/globals";
 import { planAt } from "../../server/day-plan/plan.fixture";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
+import { activeChecks } from "../../server/workday/records";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForm, type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
 import { at, explain, PATIENTLY, press, pressUntil, ready } from "./hands";
@@ -131,7 +132,27 @@ const ABSENT = {
   theirs: 500,
 };
 
+const lastCheck = ({ world }: InProcessServer) =>
+  world.cities[0] &&
+  activeChecks(dayOf(world.cities[0], TEST_DATE)).find(({ employeeName }) => employeeName === INSTEAD);
+
 testSharedDeletions({
+  "a check": {
+    async open(server) {
+      server.switches.deliverCheck({ employee: INSTEAD, amount: 500 });
+      return mountScreen("today", "manager", { server });
+    },
+    ask: () => pressUntil("[data-delete-check-adm]", "dialog[open] .danger-action-form"),
+    agree: explain,
+    change: (server) =>
+      server.api("owner").send("PATCH", `/api/checks/${lastCheck(server)?.id}`, {
+        amount: 700,
+        expected_amount_minor: 50_000,
+      }),
+    said: /Чек уже изменён: сейчас 700/,
+    held: (server) => lastCheck(server)?.amount,
+    theirs: 700,
+  },
   "the shift of somebody who has not come": {
     ...ABSENT,
     // The colleague who came instead, in the place of the first.

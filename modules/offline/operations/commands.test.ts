@@ -131,6 +131,33 @@ test("a conflict stops its own entity only, and is removed together with what wa
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
 });
 
+test("a refused press gives way to the next command about its record, but not with a text that follows it", async () => {
+  const { server, leaveWith, command, deliver, waiting } = await openDevice();
+  const readPath = `/api/shift-slots?city=${city}&week=2026-07-13`;
+  const options = { operation: "shift.slot.update", readPath, current: { id: "5" }, entityKey: "slot:5" };
+  const change = (fields: object) => command("/api/shift-slots", { city, id: "5", ...fields }, options);
+  const refuse = () => server.switches.refuse({ method: "POST", path: "/api/shift-slots", times: 1 }, 422);
+  const states = async () => (await waiting()).map(({ status, body }) => [status, body.status ?? body.name]);
+
+  await leaveWith(readPath);
+  await change({ status: "no_answer" });
+  refuse();
+  await deliver();
+  expect(await states()).toEqual([["failed", "no_answer"]]);
+  await leaveWith(readPath);
+  await change({ status: "confirmed" });
+  expect(await states()).toEqual([["pending", "confirmed"]]);
+
+  await change({ name: "Вера", slot_time: "11:00" });
+  refuse();
+  await deliver();
+  await expect(change({ status: "no_answer" })).rejects.toThrow("Предыдущее изменение требует сверки");
+  expect(await states()).toEqual([
+    ["failed", "confirmed"],
+    ["pending", "Вера"],
+  ]);
+});
+
 const CREATIONS: [operation: string, readPath: string, fields: (name: string) => object][] = [
   ["chat.room.create", "/api/team-chat/rooms", (title) => ({ title, memberIds: ["e:101"] })],
   ["shift.template.create", `/api/shift-templates?city=${city}`, (name) => ({ city, name, cells: [] })],

@@ -6,6 +6,7 @@ import { domain, operationDomain, transportMatches } from "../../../lib/domain/o
 import { withQuery } from "../../../lib/net/api";
 import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
+import { makeWay } from "../outbox/make-way";
 import { prepareFile, preparePhotos } from "./attachments";
 import { COMMAND_KIND, DataChanged, effectiveCurrent, isOfEntity, newest, rowsInTheWay } from "./chain";
 import { withoutAttachments } from "./hooks";
@@ -96,7 +97,10 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
   };
   const prepared = await prepareFile(await preparePhotos({ ...fields, ...envelope }));
   const currentHash = await hashOf(current);
-  const commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
+  let commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
+  // Of one that was refused while this command waited for its answer nobody has heard yet.
+  if (!answered.length && (await makeWay(commands.pending)))
+    commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
   demand(holds, ACCOUNT_CHANGED);
   let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands, answered) };
 

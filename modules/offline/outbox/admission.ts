@@ -43,6 +43,14 @@ function overfillsDevice(entry: OutboxEntry, rows: OutboxEntry[]): boolean {
   return isCapped && queuedBytes([entry]) > 0 && queuedBytes([entry, ...rows]) > FILE_BYTES_LIMIT;
 }
 
+/** Of the same person, and about what may have only one waiting write. */
+export function rowsAhead(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
+  const target = targetOf(entry);
+  return target
+    ? rows.filter((row) => row.actorRef === entry.actorRef && targetOf(row) === target && !holdsNobodyBack(row))
+    : [];
+}
+
 /** The stored entry of this very intent, or nothing when it is new. Throws when it may not stand beside the rows. */
 export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry | undefined {
   const own = rows.filter(({ actorRef }) => actorRef === entry.actorRef);
@@ -54,8 +62,7 @@ export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry |
   if (overfillsDevice(entry, rows)) {
     throw new Error("Очередь файлов заполнена. Дождитесь отправки; исходная задача и вложения остаются в черновике");
   }
-  const target = targetOf(entry);
-  const ahead = target && own.find((row) => targetOf(row) === target && !holdsNobodyBack(row));
+  const [ahead] = rowsAhead(entry, own);
   if (ahead) throw new Error(ahead.status === "failed" ? BEHIND_REFUSED : ANOTHER_INTENT);
   return undefined;
 }

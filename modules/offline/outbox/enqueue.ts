@@ -1,7 +1,7 @@
 import type { ChainRow, OutboxEntry, OutboxMeta, ScopedConfirmation } from "../../../contracts/outbox";
 import { newClientKey } from "../../../lib/net/client-key";
 import { noteStored } from "../../../lib/net/waited-writes";
-import { findTwin, placeLast } from "./admission";
+import { findTwin, placeLast, rowsAhead } from "./admission";
 import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath, intentKey } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
@@ -9,9 +9,10 @@ import { type OpenTransaction, transactOutbox } from "./database";
 import { dropSentDraft } from "./drafts";
 import { accessFence } from "./fence";
 import { announceStored } from "./hold";
-import { isScopedKind } from "./kinds";
+import { isReminderWrite, isScopedKind, isShiftWrite } from "./kinds";
+import { makeWay } from "./make-way";
 import { presentHooks } from "./owners";
-import { NOT_QUEUED, readEntries } from "./queue";
+import { NOT_QUEUED, queuedEntries, readEntries } from "./queue";
 import { isInScope } from "./rights";
 import { host, OFFLINE } from "./state";
 import { inspectStorage } from "./storage-status";
@@ -92,6 +93,7 @@ export async function queueWrite(
     open.store(OFFLINE.STORE).put(entry);
     return entry;
   }
+  if (isShiftWrite(entry) || isReminderWrite(entry)) await makeWay(rowsAhead(entry, await queuedEntries()));
   // "Saved on the device" must also hold for a phone whose battery dies in the next moment.
   const onDisk = { durability: "strict" } as const;
   const stored = await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", store, NOT_QUEUED, onDisk);

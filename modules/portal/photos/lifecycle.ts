@@ -5,12 +5,14 @@ import type { OfflineCommandOptions } from "../../../contracts/offline-operation
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { newClientKey } from "../../../lib/net/client-key";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asRecord, asText } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
 import { tellEnding } from "../../../lib/screen/ending";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { moneyField } from "../../../lib/screen/money-field";
-import { report } from "../../../lib/screen/outcome";
+import { isFailed, report } from "../../../lib/screen/outcome";
 import { NO_BASELINE } from "../../../lib/screen/photo-review/record";
 import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
 import { type GalleryList, ownOutbox } from "./list";
@@ -99,9 +101,11 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
     const gallery = list.find(id);
     if (!gallery) return;
     const offline = galleryCommand(operation, gallery);
-    const outcome = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
-    const waits = "Предложение сохранено на устройстве и ожидает подтверждения сервера";
-    if (report(host, outcome, success, waits) && outcome.kind === "accepted") await list.read.reload();
+    const sent = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
+    const outcome = await answerTo(host, sent, AT_ONCE_MS);
+    report(host, outcome, success, "Предложение сохранено на устройстве и ожидает подтверждения сервера");
+    // After a refusal the next press stands on what is there now.
+    if (outcome.kind === "accepted" || isFailed(outcome)) await list.read.reload();
   }
 
   return {

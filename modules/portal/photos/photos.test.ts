@@ -117,6 +117,19 @@ test("an expired gallery takes no photos until it is extended, and a second pres
   expect(storedAs(server, expired)).toMatchObject([{ extendedCount: 1 }]);
 });
 
+test("a gallery that was extended on another device can be extended here once that is seen", async () => {
+  const { server, toasts } = await openGalleries();
+  const [gallery] = storedAs(server, FRESH);
+  await server.api("photographer").post(`/api/my/galleries/${gallery?.id}/extend`);
+  pressOn(FRESH, "data-gallery-extend");
+  await soon(() => toasts).toEqual(["Срок галереи уже изменён"]);
+  const extended = () => {
+    pressOn(FRESH, "data-gallery-extend");
+    return toasts.at(-1);
+  };
+  await expect.poll(extended, { interval: 1000 }).toBe("Галерея продлена ещё на 2 дня");
+});
+
 test("a gallery with an amount is made directly, once, and shows its link", async () => {
   const { server } = await openGalleries();
   server.switches.dropReply({ ...WRITES, times: 1 });

@@ -148,13 +148,6 @@ export function createAvailability(host: Host): PortalTab {
     };
   }
 
-  /** The next mark takes the place of a refused one, which would hold it back. */
-  async function dropRefused(entityKey: string | undefined): Promise<void> {
-    const entries = (entityKey && (await globalThis.TarkelPWA?.queuedEntries())) || [];
-    const refused = entries.find(({ status, body }) => status === "failed" && body.entityKey === entityKey);
-    if (refused) await globalThis.TarkelPWA?.discardRejected(refused);
-  }
-
   async function sendMark(week: Availability, day: string, mark: { status: string; key?: string }): Promise<void> {
     const { status } = mark;
     const write: Write = status
@@ -162,10 +155,7 @@ export function createAvailability(host: Host): PortalTab {
       : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
     const offline = offlineRoad(week, day, status);
     leaving.set(day, mark);
-    const sending = Promise.resolve(lastSent.get(day)).then(async () => {
-      await dropRefused(offline?.entityKey).catch(() => undefined);
-      return command.send({ ...write, about: day, offline });
-    });
+    const sending = Promise.resolve(lastSent.get(day)).then(() => command.send({ ...write, about: day, offline }));
     lastSent.set(day, sending);
     const outcome = await sending;
     if (isFailed(outcome)) host.toast(outcome.message, "error");

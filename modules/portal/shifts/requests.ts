@@ -63,13 +63,10 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       const waiting = (await outbox?.shiftActionsSnapshot())?.pending;
       if (!mayQueue(host, week)) throw new Error("Аккаунт изменился");
       const twin = waiting?.find((entry) => entry.meta.kind === kind && isSame(entry.body));
-      if (twin?.status === "pending") {
-        message = write.alreadySaved;
-        return twin;
-      }
-      // A refused one will never leave by itself, and the person asks anew.
-      if (twin) await outbox?.discardRejected(twin);
-      return outbox?.enqueueShift(path, body, kind);
+      // A refused one will never leave by itself: the person asks anew.
+      if (twin?.status !== "pending") return outbox?.enqueueShift(path, body, kind);
+      message = write.alreadySaved;
+      return twin;
     }
 
     const body = { offlineProtocol: 1, ...author, ...target, ...write.more };

@@ -1,13 +1,14 @@
 // A manager corrects or deletes a recorded check in its own line. Both go through the outbox, also online.
-import type { Reply } from "../../../contracts/reply";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { accepted } from "../../../lib/net/api";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
-import { tellEnding } from "../../../lib/screen/ending";
 import { readMoney } from "../../../lib/screen/money-field";
+import { isFailed, report } from "../../../lib/screen/outcome";
 import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
@@ -15,7 +16,7 @@ import { money } from ".";
 const DELETION = { method: "DELETE", operation: "check.delete", title: "Удаление чека" };
 const EDIT = { method: "PATCH", operation: "check.edit", title: "Правка чека" };
 
-async function queue(kind: typeof EDIT, correction: Correction, fields: object): Promise<Reply> {
+async function queue(kind: typeof EDIT, correction: Correction, fields: object): Promise<string> {
   const body = { ...fields, ...correction.expectations(), check_id: correction.id };
   if (!engine.offlineDayReady())
     throw new Error("Загрузите исходный рабочий день с интернетом. Правка осталась в форме");
@@ -24,7 +25,15 @@ async function queue(kind: typeof EDIT, correction: Correction, fields: object):
     path: `/api/checks/${encodeURIComponent(correction.id)}`,
     body,
   });
-  return accepted({ response, reply: await host.transport.readJsonSafe(response) }, "Правка не подтверждена");
+  const reply = accepted({ response, reply: await host.transport.readJsonSafe(response) }, "Правка не подтверждена");
+  return asText(reply.clientKey);
+}
+
+async function tellAnswer(key: string, done: string, waits: string): Promise<void> {
+  const outcome = await answerTo(host, { kind: "queued", key }, AT_ONCE_MS);
+  report(host, outcome, done, waits);
+  // The next correction stands on the amount that is there now.
+  if (isFailed(outcome)) void engine.loadCityChecks({ live: true });
 }
 
 /** Typed takings hold what somebody has said, and do not follow a check that was in them. */
@@ -46,9 +55,9 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   if (!decision) return;
   button.disabled = true;
   try {
-    const { clientKey } = await queue(DELETION, correction, decision);
+    const key = await queue(DELETION, correction, decision);
     const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
-    void tellEnding(host, asText(clientKey), { done: wordsOf("Чек удалён", correction.id), waits });
+    void tellAnswer(key, wordsOf("Чек удалён", correction.id), waits);
   } catch (error) {
     host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
@@ -112,9 +121,9 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
     );
     if (!fields) return;
     paint(editor, html`Сохраняю…`);
-    const { clientKey } = await queue(EDIT, correction, fields);
+    const key = await queue(EDIT, correction, fields);
     const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера";
-    void tellEnding(host, asText(clientKey), { done: wordsOf("Чек исправлен", correction.id), waits });
+    void tellAnswer(key, wordsOf("Чек исправлен", correction.id), waits);
   } catch (error) {
     if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
