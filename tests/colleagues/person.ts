@@ -72,7 +72,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   async function look(): Promise<void> {
     const texts = await me.page
       .evaluate(() => {
-        const told = document.querySelectorAll("[data-theirs], .workday-note, dialog[open] p");
+        const told = document.querySelectorAll("[data-theirs], .workday-note, dialog[open]");
         return [Reflect.get(document.activeElement ?? {}, "value"), ...[...told].map(({ textContent }) => textContent)];
       })
       .catch(() => []);
