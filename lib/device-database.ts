@@ -22,6 +22,11 @@ export function isCompleted(transaction: IDBTransaction): Promise<boolean> {
   }).finally(() => ending.abort());
 }
 
+/** Of the device's storage, as the outbox reports it: no better line would mend that. */
+export function isStorageFailure(error: unknown): boolean {
+  return error instanceof Error && ["QuotaExceededError", "OfflineStorageError"].includes(error.name);
+}
+
 /** One connection to a database of this device, opened at the first use and again after it was lost. */
 export function deviceDatabase(name: string, createStores: (database: IDBDatabase) => void, onBlocked?: () => void) {
   let connection: Promise<IDBDatabase> | undefined;

@@ -1,8 +1,10 @@
 // A new lead or interview goes through the outbox also when online, under the key of the draft that it was typed into.
+
 import type { HiringOffline } from "../../../contracts/hiring-offline";
 import type { OfflineIdentity, OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
+import { isStorageFailure } from "../../../lib/device-database";
 import { creationKeyOf } from "../../../lib/domain/draft-key";
 import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { exchange, withQuery } from "../../../lib/net/api";
@@ -17,7 +19,6 @@ import { distrustIdentity, leasedIdentity, snapshotRow } from "../outbox/identit
 import { actingHiringId, canWriteCity } from "../outbox/rights";
 import { flushQueue } from "../outbox/sending";
 import { host } from "../outbox/state";
-import { isStorageFailure } from "../outbox/storage-status";
 import { isStillGranted, probe, verifySender } from "../outbox/verify";
 import { announceChange } from "./announce";
 

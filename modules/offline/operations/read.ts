@@ -1,5 +1,6 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
+import { isStorageFailure } from "../../../lib/device-database";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
@@ -8,7 +9,6 @@ import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { learnNewGrant } from "../outbox/fence";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
-import { isStorageFailure } from "../outbox/storage-status";
 import { canRead, type Guard, guard, isOfNewGrant, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";

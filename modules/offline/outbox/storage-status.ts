@@ -1,3 +1,4 @@
+import { isStorageFailure } from "../../../lib/device-database";
 import { refreshChip } from "./state";
 import { noteChange } from "./stillness";
 
@@ -44,10 +45,6 @@ export function storageError(cause: unknown, operation: "read" | "write" = "read
   noteChange();
   refreshChip("storage-failed");
   return error;
-}
-
-export function isStorageFailure(error: unknown): boolean {
-  return error instanceof Error && ["QuotaExceededError", "OfflineStorageError"].includes(error.name);
 }
 
 /** Nothing where the device can store nothing: whoever reads still sees what the server says. */

@@ -94,6 +94,25 @@ test("an edit keeps the ticks that wait, locks them until it is confirmed, and n
   await expect.element(dialog.getByLabelText("Название")).toHaveValue("Оформить стенд у входа");
 });
 
+test("an edit that the device had no room for still stands on the task as it was seen", async () => {
+  const { server, setOnline, onServer } = await openTasks("manager");
+  await dialog.getByText("Изменить задачу").first().click();
+  await userEvent.fill(dialog.getByLabelText("Название"), "Моё название");
+  await boxOf("Повесить свет").click();
+  await says("Сохранено на устройстве");
+  setOnline(true);
+  await vi.waitFor(async () => expect(await pwa().queuedEntries()).toEqual([]), SOON);
+  await server.api("owner").send("PATCH", `/api/tasks/${(await onServer()).id}`, { title: "Оформить стенд у входа" });
+  await pwa().readTasks("/api/tasks");
+  const makeRoom = fillDevice();
+  await press("Сохранить изменения · в очередь");
+  await says("Память устройства заполнена");
+  makeRoom();
+  await press("Сохранить изменения · в очередь");
+  await vi.waitFor(async () => expect(await pwa().queuedEntries()).toMatchObject([{ status: "failed" }]), SOON);
+  expect((await onServer()).title).toBe("Оформить стенд у входа");
+});
+
 test.each([
   ["[name=due_time]", "Заполни поле до конца или очисти его"],
   [".rudate-edit", "Введите дату полностью: дд.мм.гггг"],

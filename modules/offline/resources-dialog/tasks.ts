@@ -5,10 +5,11 @@ import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isUntouched, takeAsDrawn } from "../../../lib/dom/patch-fields";
-import { asText } from "../../../lib/parse";
+import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { demandFinished, type Fields, fieldsOf, isField } from "../../../lib/screen/form-fields";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { TASK_HAS_MOVED } from "../resources/admission";
 import { asList, must } from "../resources/forms";
 import { commandTask, uploadTask } from "../resources/task-commands";
 import { listTasks, taskCatalog } from "../resources/task-view";
@@ -168,17 +169,18 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     read: () => object | Promise<object>,
     stored?: () => void,
   ): Promise<boolean> {
-    let isRefused = false;
+    let hasMoved = false;
     const isStored = await visit.queue(async () => {
       const fields = await read();
       demandCurrent(visit);
-      isRefused = true;
-      await commandTask(subjectOf(card), action, fields);
-      isRefused = false;
+      await commandTask(subjectOf(card), action, fields).catch((error) => {
+        hasMoved = errorMessage(error) === TASK_HAS_MOVED;
+        throw error;
+      });
       stored?.();
     });
-    if (isRefused && !card.waiting.length && visit.current()) {
-      // The next press has seen the task as it is by now.
+    if (hasMoved && !card.waiting.length && visit.current()) {
+      // The person has been told, and the next press has seen the task as it is by now.
       card.opened = card.latest;
       paint();
       drafts.keepAll(elementOf(card) ?? place);

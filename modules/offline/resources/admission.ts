@@ -8,6 +8,8 @@ import { catalogMatches, listTasks, sequenceOf } from "./task-view";
 
 /** A write is taken only on the strength of what the server allowed in a read that is still on the device. */
 
+export const TASK_HAS_MOVED = "Задача обновилась. Сверьте изменения перед сохранением";
+
 export function isOwnToWrite({ meta }: OutboxWrite): boolean {
   return canWrite() && meta.personalScope === personalScope();
 }
@@ -29,10 +31,7 @@ async function demandOfferedByTask(write: OutboxWrite): Promise<void> {
     Number(idInPath(row.path)) === task.id && row.body.expectedBaseline === body.expectedBaseline;
   const waiting = pending.filter((row) => row.meta.kind === "task-command" && isInChain(row));
   const hasChain = waiting.length > 0 || confirmed.some((row) => row.kind === "task-command" && isInChain(row));
-  must(
-    task.offlineBaseline === body.expectedBaseline || hasChain,
-    "Задача обновилась. Сверьте изменения перед сохранением",
-  );
+  must(task.offlineBaseline === body.expectedBaseline || hasChain, TASK_HAS_MOVED);
   const offered: unknown[] = [...(task.offlineActions ?? []), ...waiting.map(operationOf)];
   must(offered.includes(operationOf(write)), "Это действие недоступно без свежей задачи");
 }

@@ -181,6 +181,19 @@ test("a photo that the device could not keep waits for the retry, which queues o
   expect(arrived).toMatchObject(Array(3).fill({ width: 600, height: 400, file: { type: "image/jpeg" } }));
 });
 
+test("with a network, photos that the device has no room for go directly, each once", async () => {
+  const { server } = await openGalleries();
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (row.body?.file && row.body.filename !== "IMG_4211.jpg") throw new DOMException("Full", "QuotaExceededError");
+    return put.call(this, row);
+  });
+  choose(FRESH, [0, 1, 2].map(picture));
+  await soon(() => cardOf(FRESH)?.textContent).toContain("6 фото");
+  await drainOutbox();
+  expect(storedAs(server, FRESH)[0]?.photos).toHaveLength(6);
+});
+
 test.each([
   [
     "offline access off",
@@ -199,12 +212,13 @@ test.each([
     },
   ],
 ])("with %s photos go directly, and a lost reply adds none twice", async (_, begin) => {
-  const { server } = await openGalleries();
+  const { server, toasts } = await openGalleries();
   await begin();
   server.switches.dropReply({ ...PHOTOS, times: 1 });
   choose(FRESH, [picture(0), new File(["%PDF"], "счёт.pdf", { type: "application/pdf" }), picture(1)]);
   await soon(() => cardOf(FRESH)?.textContent).toContain("5 фото");
   expect(server.switches.requests(PHOTOS).map(({ body }) => body.offlineProtocol)).toEqual([undefined, undefined]);
+  await soon(() => toasts).toEqual(["Добавлено фото: 2"]);
 });
 
 test("a preview shows the galleries and changes nothing", async () => {

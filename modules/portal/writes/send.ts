@@ -4,6 +4,7 @@ import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { waitAtMost } from "../../../lib/async";
+import { isStorageFailure } from "../../../lib/device-database";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { sendJson } from "../../../lib/net/api";
@@ -109,9 +110,6 @@ async function refusalOfOutbox({ path, envelope, meta }: QueuedWrite, reason?: s
 }
 
 export const enqueueWrite = async (write: QueuedWrite) => !(await refusalOfOutbox(write));
-
-/** Of the device's storage, which no better line would mend. */
-const isStorageFailure = ({ name }: Error) => ["QuotaExceededError", "OfflineStorageError"].includes(name);
 
 /** With a customer waiting, a line that has just failed is not tried again for each of them. */
 async function isLineDown(): Promise<boolean> {

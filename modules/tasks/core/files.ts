@@ -1,5 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
+import { isStorageFailure } from "../../../lib/device-database";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asText, errorMessage } from "../../../lib/parse";
@@ -51,8 +52,11 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
     const file = await prepare(given);
     const name = file.name || "файл";
     if (task && writes.mayQueue(task, "upload")) {
-      const stored = await globalThis.TarkelPWA?.enqueueTaskFile(task, file);
-      return `local-${stored?.clientKey}`;
+      const stored = await globalThis.TarkelPWA?.enqueueTaskFile(task, file).catch((error) => {
+        // With a network, what the device has no room for goes directly.
+        if (!isStorageFailure(error) || !navigator.onLine) throw error;
+      });
+      if (stored) return `local-${stored.clientKey}`;
     }
     const data = await readDataUrl(file).catch(() => "");
     if (!data) throw new Error(`Не удалось прочитать «${name}»`);

@@ -4,6 +4,7 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { isStorageFailure } from "../../../lib/device-database";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
@@ -136,8 +137,17 @@ export function createWrites({ host, applied }: Parts) {
   ): Promise<Outcome> {
     if (isAnothers(task)) return refusal("Аккаунт изменился. Откройте задачу заново; ввод сохранён.");
     const write: Write = { path: `/api/tasks/${task.id}/action`, body: { action, ...fields }, about: task.id };
-    if (mayQueue(task, action))
-      return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
+    if (mayQueue(task, action)) {
+      let isFull = false;
+      const store = (_: object, key: string) =>
+        enqueue(task, action, fields, key).catch((error) => {
+          isFull = isStorageFailure(error);
+          throw error;
+        });
+      const outcome = await command.send({ ...write, enqueue: store });
+      // With a network, what the device has no room for goes directly.
+      if (!isFull || !navigator.onLine) return outcome;
+    }
     // Its place alone would tick whatever a colleague has put there meanwhile.
     const item = "index" in fields ? { text: task.checklist[fields.index]?.text } : {};
     if (action !== "comment") return take(await command.send({ ...write, body: { ...write.body, ...item } }));

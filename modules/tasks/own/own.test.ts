@@ -123,6 +123,27 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
   expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
 });
 
+test.each([
+  ["anything", () => false],
+  ["a photo", (row: { body?: { file?: Blob } }) => !row.body?.file],
+])("on a phone without room for %s a task is handed in with its photo all the same", async (_, hasRoom) => {
+  const { writes } = await openSheet();
+  const card = await cardOf("Снять витрину");
+  await press(card, "[data-tsk-toggle]");
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (!hasRoom(row)) throw new DOMException("Full", "QuotaExceededError");
+    return put.call(this, row);
+  });
+  await press(card, "[data-tsk-act=submit]");
+  const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
+  await pastePicture(dialog);
+  await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
+  await press(dialog, "#taskSubmitBtn");
+  await vi.waitFor(() => expect(card.textContent).toContain("На проверке"), SOON);
+  expect(writes()).toEqual(["upload", "submit"]);
+});
+
 test("a photo that was handed in without a network arrives although the manager has edited the task meanwhile", async () => {
   const { server, writes, setOnline } = await openSheet();
   const card = await cardOf("Снять витрину");

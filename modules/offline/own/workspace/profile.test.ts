@@ -91,6 +91,15 @@ test("an edit typed as soon as the one before has arrived stands on it", async (
   await expect.poll(async () => [(await stored()).full_name, waiting()], patience).toEqual(["Анна Вторая", ""]);
 });
 
+test("on a full phone the comparison, too, shows what the server says now", async () => {
+  const { server, setOnline } = await openProfile();
+  await server.api("photographer").post("/api/my/profile", { full_name: "Анна Лесная" });
+  fillDevice((row) => row.id.startsWith("own-draft"));
+  setOnline(true);
+  await press("Сверить с сервером");
+  await expect.poll(() => find("[data-own-compared]").textContent, patience).toContain("Анна Лесная");
+});
+
 test("a phone without room for a draft still lets its person go", async () => {
   await openProfile();
   fillDevice();

@@ -8,8 +8,8 @@ import { bindActions } from "../../../../lib/screen/actions";
 import { fieldOf } from "../../../../lib/screen/form-fields";
 import { enqueue } from "../enqueue";
 import { readInBackground } from "../read";
-import { keyOf, rows, saved } from "../snapshots";
-import { isContacts } from "../values";
+import { keyOf, rows } from "../snapshots";
+import { isContacts, ownValue } from "../values";
 import { openOwnPage } from "./page";
 
 const FORM = html`<form class="form card" novalidate>
@@ -41,7 +41,7 @@ async function readContacts(): Promise<OwnContacts | undefined> {
   });
   const reply = asRecord(await response?.json().catch(() => undefined));
   if (!response?.ok || reply.ok !== true || "offlineSavedAt" in reply) return undefined;
-  return (await saved("profile"))?.value.offlineProfile.expectedCurrent;
+  return ownValue("profile", reply)?.offlineProfile.expectedCurrent;
 }
 
 export async function openProfileWorkspace(host: Host): Promise<boolean> {

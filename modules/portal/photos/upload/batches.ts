@@ -40,6 +40,9 @@ export function takeBySize(photos: readonly PreparedGalleryPhoto[], budget: numb
   return photos.slice(0, end < 0 ? undefined : end);
 }
 
+/** An earlier attempt may have brought these. The server adds none twice, and then does not count them. */
+const sentBefore = new WeakSet<PreparedGalleryPhoto>();
+
 async function postBatch(line: Line, batch: PreparedGalleryPhoto[]): Promise<{ added: number } | { reason: string }> {
   for (let attempt = 1; ; attempt++) {
     const answer = await line.post(batch).catch(() => undefined);
@@ -47,9 +50,10 @@ async function postBatch(line: Line, batch: PreparedGalleryPhoto[]): Promise<{ a
     if (answer && status > 0 && status < 500 && status !== 429) {
       const { response, reply } = answer;
       return response.ok && reply.ok === true
-        ? { added: asNumber(reply.added) }
+        ? { added: batch.some((photo) => sentBefore.has(photo)) ? batch.length : asNumber(reply.added) }
         : { reason: reply.error || `HTTP ${status}` };
     }
+    for (const photo of batch) sentBefore.add(photo);
     if (attempt === ATTEMPTS) return { reason: answer ? `шлюз ${status}` : "сеть" };
     await line.sleep(ATTEMPT_WAIT_MS * attempt);
   }

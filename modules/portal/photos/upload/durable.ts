@@ -1,4 +1,5 @@
 // The own cabinet's road: each photo goes into the outbox, which sends it also after the page was closed.
+import { isStorageFailure } from "../../../../lib/device-database";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { errorMessage } from "../../../../lib/parse";
 import { isGalleryPhoto, prepareForQueue } from "../../../../lib/screen/files/gallery-photo";
@@ -9,6 +10,8 @@ interface DurableTarget {
   /** The account is the same. Another tab of the cabinet does not end an upload: a check may come between. */
   holds(): boolean;
   finished(): unknown;
+  /** For what the device has no room for. */
+  sendDirectly?(files: readonly File[]): Promise<void>;
 }
 
 async function prepare(chosen: File): Promise<File> {
@@ -32,6 +35,7 @@ export function uploadDurably(view: UploadView, files: readonly File[], target: 
   /** One photo that cannot be kept does not hold back those behind it. */
   async function run(): Promise<void> {
     let problem = "";
+    let isFull = false;
     for (const photo of waiting) {
       try {
         show(`Готовлю фото · ${saved() + 1} из ${total}`);
@@ -42,9 +46,12 @@ export function uploadDurably(view: UploadView, files: readonly File[], target: 
         waiting = waiting.filter((each) => each !== photo);
         show(`Сохранено на устройстве · ${saved()} из ${total}`);
       } catch (error) {
+        isFull ||= isStorageFailure(error);
         problem ||= errorMessage(error, "Не удалось прочитать фото. Файл остаётся выбранным.");
       }
     }
+    if (isFull && navigator.onLine && target.holds() && target.sendDirectly)
+      return target.sendDirectly(waiting.map(({ chosen }) => chosen));
     if (problem) {
       show(`Сохранено ${saved()} из ${total}. Остальные файлы остаются выбранными.`, run);
       return view.toast(problem, "error");

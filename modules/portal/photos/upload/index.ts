@@ -29,6 +29,15 @@ export function createGalleryUploads(host: Host, list: GalleryList, repaint: () 
     const { id } = gallery;
     const images = files.filter(isImage);
     const outbox = list.canQueue() ? ownOutbox() : undefined;
+    function sendDirectly(chosen: readonly File[]): Promise<void> {
+      clearInput();
+      const path = myUrl(galleryPath(id, "/photos"));
+      return uploadDirectly(viewOf(gallery), chosen, {
+        post: (photos) => sendJson(host.transport, "POST", path, { photos }, UPLOAD_LIMIT_MS),
+        sleep,
+        changed: () => list.read.reload(),
+      });
+    }
     if (!images.length) return host.toast("Выбери изображения", "warn");
     if (outbox) {
       if (images.length < files.length)
@@ -38,16 +47,11 @@ export function createGalleryUploads(host: Host, list: GalleryList, repaint: () 
         enqueue: (file, clientKey) =>
           outbox.enqueueOwn("gallery-photo", { galleryId: id, file, filename: file.name, clientKey }),
         finished: clearInput,
+        sendDirectly: isLocalGallery(id) ? undefined : sendDirectly,
       });
     }
     if (isLocalGallery(id)) return host.toast("Сохранённая галерея недоступна для текущего аккаунта.", "error");
-    clearInput();
-    const path = myUrl(galleryPath(id, "/photos"));
-    return uploadDirectly(viewOf(gallery), images, {
-      post: (photos) => sendJson(host.transport, "POST", path, { photos }, UPLOAD_LIMIT_MS),
-      sleep,
-      changed: () => list.read.reload(),
-    });
+    return sendDirectly(images);
   }
 
   async function start(id: string, files: File[], input?: HTMLInputElement): Promise<void> {
