@@ -80,10 +80,10 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       me.knows.add(Number(sum.replace(/\D/g, "")));
   }
 
-  /** Messages, and what stands where a field that saves itself tells of it. */
+  /** Messages, notices, and what stands where a form or a field that saves itself tells of it. */
   async function spoken(): Promise<string[]> {
     const standing = await me.page
-      .locator(`dialog[open] [data-form-problem]${place && `, ${place}`}`)
+      .locator(`dialog[open] :is([data-form-problem], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`)
       .allInnerTexts()
       .catch(() => []);
     return [...(await messagesOf(me.page)), ...standing];
