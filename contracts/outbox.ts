@@ -223,10 +223,12 @@ export interface OutboxChange {
   operation?: unknown;
   city?: unknown;
   entityId?: unknown;
-  /** These four only after a confirmed send. */
+  /** The rest only after a confirmed send. */
   actorRef?: string;
   path?: string;
   clientKey?: string;
+  /** When the person entered a check or a sale. */
+  madeAt?: string;
   receipt?: Reply;
 }
 

@@ -70,6 +70,8 @@ test("a session that was ended from elsewhere opens nothing without a network, a
     COMMENTS.path,
   );
   app.expectError(/401/);
+  // An open page would leave for the sign-in by itself, just when the test does.
+  await page.goto("about:blank");
   app.switches.revokeSessions("owner");
   await page.goto("/");
   await expect(page).toHaveURL("/login");

@@ -252,7 +252,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
     const isSaved = isSavedCopy({ response, reply });
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
-    const next: Held<Data> = { url, data: options.parse(reply), at, leftAt, isSaved, text };
+    // A copy knows nothing of what has changed since it was kept.
+    const since = isSaved ? performance.now() - (Date.now() - at) : leftAt;
+    const next: Held<Data> = { url, data: options.parse(reply), at, leftAt: since, isSaved, text };
     if (mode === "more" && held && options.pages) {
       const data = options.pages.join(held.data, next.data);
       hold({ ...held, data, hasLaterPages: true, ...(isSaved && { isSaved, at }) });
@@ -262,7 +264,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       held = { ...held, isSaved, text: "", signature: undefined };
       if (repaints) hold(held);
     } else if (unchanged && saysTheSame(unchanged, next, reply)) {
-      held = unchanged.hasLaterPages ? { ...unchanged, text, at, leftAt } : next;
+      held = unchanged.hasLaterPages ? { ...unchanged, text, at, leftAt: since } : next;
     } else {
       hold(next);
     }

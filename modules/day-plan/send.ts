@@ -45,15 +45,22 @@ function demandWritable(state: DayPlanEditorState): void {
 }
 
 /** Posts the command and makes the plan after it the editor's. */
-export async function sendDirectly(state: DayPlanEditorState, body: DayPlanCommand): Promise<DayPlan> {
+export async function sendDirectly(
+  state: DayPlanEditorState,
+  body: DayPlanCommand,
+  signal?: AbortSignal,
+): Promise<DayPlan> {
   const isOwned = editorOwner(state);
   const headers = { "Content-Type": "application/json", Accept: "application/json" };
-  const reply = await request(state.host, PLAN_PATH, { method: "POST", headers, body: JSON.stringify(body) }).catch(
-    (error: unknown) => {
-      if (isDenial(error)) state.accessDenied = true;
-      throw error;
-    },
-  );
+  const reply = await request(state.host, PLAN_PATH, {
+    method: "POST",
+    headers,
+    body: JSON.stringify(body),
+    signal,
+  }).catch((error: unknown) => {
+    if (isDenial(error)) state.accessDenied = true;
+    throw error;
+  });
   if (!isOwned()) throw new Error(MOVED_ON);
   let plan = planIn(reply);
   if (!plan) throw new Error("Сервер не подтвердил сохранённую версию плана");
@@ -73,5 +80,6 @@ export async function sendPending(state: DayPlanEditorState, pending: DayPlanPen
   const operation = offlinePlanOperation(pending.body);
   if (engine && operation) return void (await handOver(state, pending, engine, operation));
   if (pending.durableAttempt) throw new Error("Исходная отправка ожидает подтверждения. Черновик сохранён.");
-  return sendDirectly(state, pending.body);
+  state.refresh = pending.body.command === "prepare_workflow" ? new AbortController() : undefined;
+  return sendDirectly(state, pending.body, state.refresh?.signal);
 }

@@ -135,6 +135,8 @@ export interface DayPlanEditorState {
   /** What the server holds instead, once it has been read. */
   theirs: { plan: DayPlan; change: Change } | null;
   running: Promise<boolean> | null;
+  /** Ends the refresh of the sources, which takes the lane too: nobody who leaves waits for that. */
+  refresh?: AbortController;
   timer?: ReturnType<typeof setTimeout>;
 
   /** This editor's share of the device's record, as it last read or wrote it. */

@@ -1,9 +1,11 @@
 // Two memories: the screen that a person left yesterday, and the scroll position that Back returns to.
+import { principalOf } from "../../lib/domain/identity";
 import { profileKey } from "../../lib/domain/profile-key";
 import { asNumber, asRecord } from "../../lib/parse";
 import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
 import { loadPrefs } from "../appearance-preferences/record";
 import { moveToDate, syncBusinessDateToCityTz } from "../business-date";
+import { hasCity } from "../city-shell/current-city";
 import { routeEpoch } from "../on-screen";
 import { state } from "../state";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
@@ -25,14 +27,17 @@ function currentActor(): string | null {
   return state.bootHalted ? null : profileKey(state.profile);
 }
 
+/** The person's, not their rights': a change of these is itself a reason to load the page again. */
+const tabCityKey = () => `tkr_tab_city:${state.profile && principalOf(state.profile)}`;
+
 function save(): void {
   const { portalMode, rangeMode, route, summaryCity: city, date } = state;
+  writeSession(tabCityKey(), city);
   const actor = currentActor();
   if (!actor || portalMode || rangeMode || !Object.hasOwn(ROUTES, route)) return;
   const top = Math.min(Math.max(scrollY, 0), MAX_TOP);
   const record: UiResumeRecord = { schema: 1, at: Date.now(), actor, route, city, date, top };
   writeStoredJson(RESUME_KEY, record);
-  writeSession(RESUME_KEY, JSON.stringify(record));
 }
 
 function asksForOwnStart(): boolean {
@@ -100,9 +105,10 @@ function scrollWhileGrowing(scroll: () => boolean): void {
  * A page that is loaded again, as by an update, goes on in its city: another tab may have chosen another one since, and the next
  * expense would be that one's.
  */
-function stayInCity(lastHere: UiResumeRecord | null): void {
-  if (!location.hash || !lastHere) return;
-  state.summaryCity = lastHere.city;
+function stayInCity(): void {
+  const city = readSession(tabCityKey()) ?? "";
+  if (!location.hash || !hasCity(state.cities, city)) return;
+  state.summaryCity = city;
   syncBusinessDateToCityTz();
 }
 
@@ -110,12 +116,11 @@ export function restoreUiResume(): boolean {
   if (!isWatching) watchPage();
   const actor = currentActor();
   if (!actor || state.portalMode) return false;
-  const whose = { actor, cities: state.cities, now: Date.now() };
   if (asksForOwnStart()) {
-    stayInCity(readResumeRecord(readSession(RESUME_KEY), whose));
+    stayInCity();
     return false;
   }
-  const record = readResumeRecord(readStored(RESUME_KEY), whose);
+  const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
   if (!record || !mayOpen(record.route)) return false;
 
   state.summaryCity = record.city;

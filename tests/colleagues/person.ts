@@ -72,7 +72,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   async function look(): Promise<void> {
     const texts = await me.page
       .evaluate(() => {
-        const told = document.querySelectorAll("[data-theirs], .workday-note, dialog[open] p");
+        const told = document.querySelectorAll("[data-theirs], .workday-note, dialog[open]");
         return [Reflect.get(document.activeElement ?? {}, "value"), ...[...told].map(({ textContent }) => textContent)];
       })
       .catch(() => []);
@@ -80,10 +80,10 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       me.knows.add(Number(sum.replace(/\D/g, "")));
   }
 
-  /** Messages, and what stands where a field that saves itself tells of it. */
+  /** Messages, notices, and what stands where a form or a field that saves itself tells of it. */
   async function spoken(): Promise<string[]> {
     const standing = await me.page
-      .locator(`dialog[open] [data-form-problem]${place && `, ${place}`}`)
+      .locator(`dialog[open] :is([data-form-problem], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`)
       .allInnerTexts()
       .catch(() => []);
     return [...(await messagesOf(me.page)), ...standing];

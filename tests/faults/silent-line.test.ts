@@ -4,7 +4,7 @@ import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
 
 /** So often do the page's time limits pass sooner. */
-const HASTE = 100;
+const HASTE = 400;
 const WAITS = /(загружа|загрузка|собира|счита|проверя|открыва|обновля|ищу)\S*[^.!?]*…/i;
 
 /** The browser forgets the signal of a request that nothing holds. */

@@ -40,7 +40,11 @@ async function prepare() {
   const testId = academy.tests.find(({ moduleId }) => moduleId === idOf("service"))?.id ?? "";
   const questions = academy.questions.filter((question) => question.testId === testId);
   const mounted = await mountCabinet("checks", LOGIN, { server });
-  onTestFinished(() => workspace()?.querySelector<HTMLElement>("[data-back]")?.click());
+  // Its answers are settled first: without the page beneath it would ask about them in the next test.
+  onTestFinished(async () => {
+    press("[data-back]");
+    await vi.waitUntil(() => !find("[data-back]"));
+  });
   for (const path of ["overview", `lesson?id=${lessons[0]?.id}`, `test?id=${testId}`]) {
     const address = `/api/academy/${path}`;
     await mounted.host.transport.request(address);

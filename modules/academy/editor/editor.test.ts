@@ -89,6 +89,24 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Моё название");
 });
 
+test("a confirmed change that was not read again is not undone by the next form", async () => {
+  const { server, host } = await openEditor();
+  const reads = { method: "GET", path: CATALOGUE };
+  const loseReads = () => void server.switches.cut(reads);
+  addEventListener("tarkel:offline-actions-confirmed", loseReads, { once: true, signal: host.signal });
+  await button("Изменить").first().click();
+  await userEvent.fill(field("Название"), "Новое имя");
+  await save();
+  await isOver();
+  await shows("Сохранённые данные");
+  await button("Изменить").first().click();
+  await userEvent.fill(field("Порядок"), "7");
+  await save();
+  await shows("Откройте каталог с интернетом для подтверждения исходной версии");
+  server.switches.heal();
+  expect((await catalogueFor(server.api("owner"))).modules.map(({ title }) => title)).toContain("Новое имя");
+});
+
 test("straight after a confirmed change, or one that has changed nothing, the next form goes on from the newer catalogue", async () => {
   const { server } = await openEditor();
   await button("Изменить").first().click();

@@ -277,7 +277,7 @@ it("the live refresh brings a colleague's change only into an idle editor", asyn
   expect(fieldOf(first.id, "note").value).toBe("От коллеги");
 });
 
-it("refreshes its sources every minute, never offline, and a failed refresh passes for no unsaved change", async () => {
+it("refreshes its sources every minute, never offline, and a failed or silent refresh passes for no unsaved change", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
   const { server, setOnline } = await openEditor(undefined, undefined, TEST_DATE);
   const sources = () => server.switches.requests(COMMANDS).length;
@@ -293,9 +293,12 @@ it("refreshes its sources every minute, never offline, and a failed refresh pass
   await shows("[data-dp-approval]", "Статус требует сверки");
   vi.advanceTimersByTime(60_000);
   await expect.poll(() => textOf("[data-dp-approval]")).not.toContain("Статус требует сверки");
-  server.switches.cut(COMMANDS);
+  server.switches.cut({ ...COMMANDS, times: 1 });
   vi.advanceTimersByTime(60_000);
   await shows("[data-dp-approval]", "Статус требует сверки");
+  const silence = server.switches.hold(COMMANDS);
+  vi.advanceTimersByTime(60_000);
+  await silence.hit;
   await press("close");
   await expect.poll(isOpen).toBe(false);
 });

@@ -43,6 +43,7 @@ function askBeforeLeaving(state: DayPlanEditorState): void {
 /** Leaving the field sends what was typed into it. On a good line it arrives before there is anything to ask about. */
 async function finishTyping(state: DayPlanEditorState): Promise<void> {
   editingField(state)?.blur();
+  state.refresh?.abort();
   if (state.timer) await flush(state);
   const end = performance.now() + AT_ONCE_MS;
   const isOnItsWay = () => navigator.onLine && isCurrent(state) && state.pending?.queued && performance.now() < end;

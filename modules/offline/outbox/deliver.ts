@@ -3,7 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
 import type { Answer } from "../../../lib/net/api";
 import { needsManualReview } from "../../../lib/net/manual-review";
-import { errorMessage } from "../../../lib/parse";
+import { asText, errorMessage } from "../../../lib/parse";
 import { isOwnWriteOfAccount } from "./authority";
 import { intentKey, noteOrder, notesOfSameDay } from "./bodies";
 import { confirmScoped } from "./confirm";
@@ -95,7 +95,8 @@ async function accept(entry: OutboxEntry, pass: Pass, receipt: Reply): Promise<O
     return failOrDefer(entry, pass, error);
   }
   const { actorRef, path, body } = entry;
-  notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
+  const madeAt = asText(body.source_event_at);
+  notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), madeAt, receipt });
   return "sent";
 }
 

@@ -122,6 +122,23 @@ test("a sale that left in a moment of signal is listed, and off the stock, once 
   expect([copy?.sales.length, copy]).toEqual([2, globals.state.myAddon]);
 });
 
+test("last night's sale that leaves this morning is none of today's when the network is gone again", async () => {
+  const { server, setOnline } = await openChecks();
+  await chooseFrames();
+  setOnline(false);
+  await submit();
+  const morning = Date.parse("2026-07-17T09:00:00+03:00");
+  vi.setSystemTime(morning);
+  server.switches.setClock(morning);
+  setOnline(true);
+  await globals.loadMyAddonSales();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await drainOutbox();
+  await globals.loadMyAddonSales();
+  expect(globals.state.myAddon?.sales).toEqual([]);
+});
+
 test("the next customer's sale does not wait for the last one's answer", async () => {
   const { server } = await openChecks();
   const held = server.switches.hold({ ...SALE, times: 1 });

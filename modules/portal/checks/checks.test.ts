@@ -99,6 +99,39 @@ test("what left in a moment of signal is still listed once the cabinet is opened
   await expect.poll(listed).toEqual([[700, 500], SEEDED + 1200, []]);
 });
 
+test("a waiting check that leaves while the list is on its way stays listed when the signal is gone again", async () => {
+  const { server, setOnline } = await openChecks();
+  setOnline(false);
+  await punch("700");
+  setOnline(true);
+  vi.restoreAllMocks();
+  const list = server.switches.holdReply({ method: "GET", path: "/api/my/checks", times: 1 });
+  await mountCabinet("checks", "photographer", { server, settled: false });
+  await list.hit;
+  await drainOutbox();
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  list.off();
+  const listed = () => [confirmedAmounts()[0], shownTotal(), waitingAmounts()];
+  await expect.poll(listed).toEqual([700, SEEDED + 700, []]);
+  await openChecks(server);
+  expect(listed()).toEqual([700, SEEDED + 700, []]);
+});
+
+test("the first check of a day begins its list, although the device knows only yesterday's", async () => {
+  const { server } = await openChecks();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
+  const morning = Date.parse("2026-07-17T11:00:00+03:00");
+  vi.setSystemTime(morning);
+  server.switches.setClock(morning);
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await openChecks(server);
+  await punch("500");
+  for (const reopen of [() => undefined, () => openChecks(server)]) {
+    await reopen();
+    expect([confirmedAmounts(), shownTotal(), waitingAmounts()]).toEqual([[500], 500, []]);
+  }
+});
+
 test("while a check waits, the next one does not try the silent line anew", async () => {
   const { server, toasts } = await openChecks();
   server.switches.cut({ ...CHECK, times: 1 });

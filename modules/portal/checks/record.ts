@@ -76,22 +76,22 @@ export function parseDayChecks(reply: Reply): DayChecks {
   };
 }
 
-/** A proven receipt in the list. One for another day, such as last night's that has waited, changes nothing in it. */
+/**
+ * A proven receipt in the list. The first of a new day begins its list; one of an earlier day, such as last night's that has
+ * waited, changes nothing.
+ */
 export function withReceipt(day: DayChecks, receipt: Reply, key: string, cameAt = Date.now()): DayChecks {
-  if (receipt.dayDate !== day.date) return day;
+  const date = asText(receipt.dayDate);
   const row = { ...parseRow({ source: "manual", ...asRecord(receipt.check) }, cameAt), client_key: key };
-  // A listed row knows of later corrections; the receipt of a repeat tells the amount as it was entered.
-  const isListed = day.checks.some(({ id }) => id === row.id);
-  const checks = isListed ? day.checks : [row, ...day.checks];
-  const count = Math.max(
-    day.count + (isListed || receipt.dedup ? 0 : 1),
-    checks.filter(({ voided }) => !voided).length,
-  );
+  // A list that has it is as new, and knows of later corrections.
+  if (date < day.date || day.checks.some(({ id }) => id === row.id)) return day;
+  const known = date === day.date ? day : { checks: [], count: 0, shiftTotal: 0 };
   return {
     ...day,
-    checks,
-    count,
-    shiftTotal: asNumber(receipt.shiftTotal, day.shiftTotal),
+    date,
+    checks: [row, ...known.checks],
+    count: known.count + 1,
+    shiftTotal: asNumber(receipt.shiftTotal, known.shiftTotal),
     ...parseGame(receipt.game),
   };
 }

@@ -122,7 +122,8 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven") {
-    if (isStillOwner(write.envelope)) keepReceipt(write.path, direct.reply, write.envelope.client_key);
+    const { client_key, source_event_at } = write.envelope;
+    if (isStillOwner(write.envelope)) keepReceipt(write.path, direct.reply, client_key, source_event_at);
     return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   }
   if (direct.kind === "wrong" || direct.kind === "unsettled") return direct;
