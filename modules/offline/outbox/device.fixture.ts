@@ -176,7 +176,7 @@ export async function openDevice(profile = MANAGER) {
 }
 
 export function queueCommand(clientKey: string, fields: WriteBody = {}): Promise<OutboxEntry> {
-  const body = { offlineProtocol: 3, offlineOperation: "check.edit", entityKey: clientKey, clientKey, ...fields };
+  const body = { offlineProtocol: 3, offlineOperation: "city.update", entityKey: clientKey, clientKey, ...fields };
   return pwa.queueWrite("/api/command", body, {
     kind: "operation-command",
     personalScope: globalThis.TarkelOfflineResources?.scope(),

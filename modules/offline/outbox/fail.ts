@@ -6,10 +6,12 @@ import { notifyQueueChanged } from "./events";
 import { oldestFirst, readEntries, readStored } from "./queue";
 import { OFFLINE } from "./state";
 
-/** Nothing that is done with a task stands on one of these. */
-const ASIDES = ["check", "comment", "attach"];
+const TASK_ASIDES = ["check", "comment", "attach"];
 
-const isAside = ({ meta, body }: OutboxEntry) => meta.kind === "task-command" && ASIDES.includes(asText(body.action));
+/** Nothing stands on one of these. A check's correction is judged by the amount that its person saw. */
+const isAside = ({ meta, body }: OutboxEntry) =>
+  asText(body.offlineOperation).startsWith("check.") ||
+  (meta.kind === "task-command" && TASK_ASIDES.includes(asText(body.action)));
 
 /** What only stood in line behind it takes its place: it has not been sent yet, so its link may still change. */
 async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {

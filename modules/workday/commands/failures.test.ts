@@ -335,24 +335,27 @@ test("a refused correction and a refused shift hold back nothing else, and what 
     engine.setRowTakings(state.rows.find(({ employee }) => employee === name)?.id ?? "", amount);
   const check = activeChecks(day).at(-1) ?? expect.unreachable();
   setOnline(false);
-  await engine.queueCommand({
-    path: `/api/checks/${check.id}`,
-    method: "PATCH",
-    operation: "check.edit",
-    title: "Правка чека",
-    body: { amount: check.amount + 1, expected_amount_minor: check.amount * 100, check_id: check.id },
-  });
+  const seen = check.amount;
+  for (const amount of [seen + 1, seen + 2])
+    await engine.queueCommand({
+      path: `/api/checks/${check.id}`,
+      method: "PATCH",
+      operation: "check.edit",
+      title: "Правка чека",
+      body: { amount, expected_amount_minor: seen * 100, check_id: check.id },
+    });
   enter(DANIYAR, 90_000);
   await engine.flushWorkdayPending();
   enter(VERA, 95_000);
   await engine.flushWorkdayPending();
-  expect(await outbox().queueRecords()).toHaveLength(3);
+  expect(await outbox().queueRecords()).toHaveLength(4);
 
-  server.switches.refuse({ method: "PATCH", path: /^\/api\/checks/ }, 422);
+  server.switches.refuse({ method: "PATCH", path: /^\/api\/checks/, times: 1 }, 422);
   server.switches.refuse({ method: "POST", path: "/api/work-day/shift", times: 1 }, 422);
   setOnline(true);
   await outbox().flushQueue();
   await expect.poll(() => takings(VERA)).toBe(95_000);
+  expect(check.amount).toBe(seen + 2);
   expect(takings(DANIYAR)).not.toBe(90_000);
   enter(DANIYAR, 91_000);
   enter(VERA, 96_000);
