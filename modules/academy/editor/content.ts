@@ -76,7 +76,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
   let view: View = { name: "modules" };
   let writes: readonly FollowedWrite[] = [];
   /** A confirmed change is in no catalogue that was asked for before it. */
-  let confirmedAt = 0;
+  let confirmedAt = Number.NEGATIVE_INFINITY;
 
   const catalogue: Read<AcademyCatalogue> = createRead(host, {
     url: () => (mayEdit() ? CATALOGUE : undefined),

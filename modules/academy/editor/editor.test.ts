@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { AcademyCatalogue, AcademyKnowledgeRead } from "../../../contracts/academy";
 import { globals } from "../../../lib/globals";
@@ -176,6 +176,8 @@ test("the saved catalogue is edited offline in a workspace of its own, which nob
   const { server, setOnline } = await openEditor();
   await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);
   setOnline(false);
+  // Usually the copy is older than the page.
+  vi.setSystemTime(Date.now() + 3 * 3_600_000);
   expect(await globals.openOfflineAdmin()).toBe(true);
   const workspace = page.getByRole("main", { name: "Редактор Академии без связи" });
   await workspace.getByRole("button", { name: "Удалить" }).last().click();

@@ -5,6 +5,7 @@ import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-sto
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
+import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { mountCabinet } from "../cabinet.fixture";
 import {
   CHECK,
@@ -75,29 +76,35 @@ test("without a network the next customer's equal check waits beside the first, 
   expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[700, 700], []]);
 });
 
-test("what left in a moment of signal is still listed once the cabinet is opened without a network", async () => {
-  const { server } = await openChecks();
-  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
-  const ownReads = { method: "GET", path: /^\/api\/my\// };
-  const reads = server.switches.cut(ownReads);
-  await punch("500");
-  server.switches.cut({ ...CHECK, times: 1 });
-  await punch("700");
-  await drainOutbox();
-  await expect.poll(waitingAmounts).toEqual([]);
+test.each([0, 24])(
+  "what left in a moment of signal is still listed once the cabinet is opened without a network, on a clock %i hours ahead",
+  async (hours) => {
+    const { server } = await openChecks();
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    setHoursAhead(server, hours);
+    await openChecks(server);
+    await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
+    const ownReads = { method: "GET", path: /^\/api\/my\// };
+    const reads = server.switches.cut(ownReads);
+    await punch("500");
+    server.switches.cut({ ...CHECK, times: 1 });
+    await punch("700");
+    await drainOutbox();
+    await expect.poll(waitingAmounts).toEqual([]);
 
-  const listed = () => [confirmedAmounts().slice(0, 2), shownTotal(), waitingAmounts()];
-  await openChecks(server);
-  expect([textOf("#checkNotice"), ...listed()]).toEqual([
-    expect.stringContaining("Сохранённые данные"),
-    [700, 500],
-    SEEDED + 1200,
-    [],
-  ]);
-  reads.off();
-  await openChecks(server);
-  await expect.poll(listed).toEqual([[700, 500], SEEDED + 1200, []]);
-});
+    const listed = () => [confirmedAmounts().slice(0, 2), shownTotal(), waitingAmounts()];
+    await openChecks(server);
+    expect([textOf("#checkNotice"), ...listed()]).toEqual([
+      expect.stringContaining("Сохранённые данные"),
+      [700, 500],
+      SEEDED + 1200,
+      [],
+    ]);
+    reads.off();
+    await openChecks(server);
+    await expect.poll(listed).toEqual([[700, 500], SEEDED + 1200, []]);
+  },
+);
 
 test("a waiting check that leaves while the list is on its way stays listed when the signal is gone again", async () => {
   const { server, setOnline } = await openChecks();

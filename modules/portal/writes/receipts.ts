@@ -5,6 +5,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { savedReadAt } from "../../../lib/net/read-boundary";
+import { onServerClock } from "../../../lib/net/server-clock";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { portalTz } from "../cabinet";
 import { presentOwner } from "./owner";
@@ -29,6 +30,7 @@ const KEPT_MS = 24 * 3_600_000;
 
 const idOf = (path: string, actor = "") => `${actor}|receipts|${path}`;
 
+/** By the server's clock, as a write names its moment. */
 const dayAt = (moment: number) => cityOperationalDateIso(portalTz(), new Date(moment));
 
 export function keepReceipt(path: string, receipt: Reply, key: string, madeAt: string): void {
@@ -36,7 +38,7 @@ export function keepReceipt(path: string, receipt: Reply, key: string, madeAt: s
   if (!outbox || !actor || globalThis.TarkelOfflineAccess?.isEnabled() === false) return;
   const { SNAPSHOTS } = outbox.OFFLINE;
   const id = idOf(path, actor);
-  const day = dayAt(Date.parse(madeAt) || at);
+  const day = dayAt(Date.parse(madeAt) || onServerClock(at));
   warnOnFailure("[portal] a receipt was not kept for a start without a network", () =>
     outbox.transactOutbox(SNAPSHOTS, "readwrite", async ({ store, read }) => {
       const row = await read<Row | undefined>(store(SNAPSHOTS).get(id));
@@ -55,7 +57,8 @@ export async function withLaterReceipts(path: string, reply: Reply): Promise<Rep
   if (savedAt === undefined) return reply;
   const id = idOf(path, presentOwner()?.expected_actor);
   const row = await globalThis.TarkelPWA?.snapshotRow<Row>(id).catch(() => undefined);
-  const isLater = ({ at, day }: KeptReceipt) => at > savedAt - USUAL_LIMIT_MS && day >= dayAt(savedAt);
+  const readOn = dayAt(onServerClock(savedAt));
+  const isLater = ({ at, day }: KeptReceipt) => at > savedAt - USUAL_LIMIT_MS && day >= readOn;
   return { ...reply, laterReceipts: row?.receipts.filter(isLater) };
 }
 
