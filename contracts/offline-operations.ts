@@ -33,6 +33,8 @@ export interface OperationRead {
   path: string;
   domain: string | undefined;
   value: Reply;
+  /** When its request left: it shows every change that had been confirmed by then. */
+  askedAt?: number;
   savedAt: number;
   expiresAt: number;
 }

@@ -75,7 +75,12 @@ async function isKept(row: OperationRead, holds: Guard): Promise<boolean> {
   }
 }
 
-async function keep(path: string, response: Response, holds: Guard, isForDevice: boolean): Promise<boolean> {
+async function keep(
+  path: string,
+  response: Response,
+  holds: Guard,
+  { isForDevice, askedAt }: { isForDevice: boolean; askedAt: number },
+): Promise<boolean> {
   // A body that breaks off says nothing against the copy, so that failure just ends the save.
   const text = /json/.test(response.headers.get("Content-Type") ?? "") ? await peekText(response) : "";
   const mayCount = /"offline(Operations|SavedAt)"/.test(text);
@@ -88,7 +93,7 @@ async function keep(path: string, response: Response, holds: Guard, isForDevice:
     await invalidateIfKept(path, holds);
     return false;
   }
-  const row = newRead(path, reply, reply.offlineOperations.expiresAt);
+  const row = { ...newRead(path, reply, reply.offlineOperations.expiresAt), askedAt };
   if (isForDevice && (await isKept(row, holds))) return true;
   holdRead(row);
   return false;
@@ -140,6 +145,7 @@ async function readAnew(input: RequestInfo | URL, init: RequestInit | undefined)
   const holds = () => isSamePerson() && access?.generation() === preference;
   const isCurrent = () => holds() && !signal?.aborted && latestReads.get(path) === version;
 
+  const askedAt = Date.now();
   let response: Response;
   try {
     let triesLeft = domain(path) === "arena" ? ARENA_TRIES : 1;
@@ -153,7 +159,7 @@ async function readAnew(input: RequestInfo | URL, init: RequestInit | undefined)
   }
 
   if (!isCurrent() || response.headers.has("X-Tarkel-Offline")) return response;
-  if (response.ok) startSave(path, holds, (still) => keep(path, response, still, isForDevice));
+  if (response.ok) startSave(path, holds, (still) => keep(path, response, still, { isForDevice, askedAt }));
   else if (response.status === 401 || response.status === 403) {
     startSave(path, holds, (still) => invalidatePath(path, still).then(() => false));
   }

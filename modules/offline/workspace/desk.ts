@@ -14,7 +14,7 @@ export interface Section {
   /** Of the reply's own lease: a city's code, or "personal", "global", "common" or "all". */
   city: string;
   isReadOnly: boolean;
-  savedAt: number;
+  askedAt: number;
   expiresAt: number;
 }
 

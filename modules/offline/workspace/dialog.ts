@@ -34,9 +34,9 @@ const NEIGHBOURS: Readonly<Record<string, { label: string; open(): unknown } | u
   exports: { label: "Файлы экспорта", open: () => globals.openSavedExports() },
 };
 
-function sectionOf({ domain = "", path, value, savedAt, expiresAt }: OperationRead): Section {
+function sectionOf({ domain = "", path, value, askedAt = 0, expiresAt }: OperationRead): Section {
   const { city, readOnly } = asRecord(value.offlineOperations);
-  return { domain, path, value, city: asText(city), isReadOnly: readOnly === true, savedAt, expiresAt };
+  return { domain, path, value, city: asText(city), isReadOnly: readOnly === true, askedAt, expiresAt };
 }
 
 export function createWorkspace(host: Host) {

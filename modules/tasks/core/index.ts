@@ -100,7 +100,7 @@ function createTasks(host: Host): Tasks {
   };
   const list = createManagerList(host, told);
   const own = createOwnList(host, told);
-  const writes = createWrites({ host, applied });
+  const writes = createWrites({ host, waitingOf: waiting.of, applied });
 
   function find(id: string | number): TaskRecord | undefined {
     const task = [...(list.sent ?? []), ...(own.sent ?? [])].find((each) => isSameId(each.id, id));

@@ -143,3 +143,5 @@ export function createWaiting(host: Host, heard: Heard) {
     },
   };
 }
+
+export type Waiting = ReturnType<typeof createWaiting>;

@@ -12,7 +12,7 @@ import { followWrite } from "../../../lib/screen/follow";
 import { type Outcome, refusal, report } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { parseTask } from "./parse";
-import { taskIdOf } from "./waiting";
+import { taskIdOf, type Waiting } from "./waiting";
 
 /**
  * The one way in which a task is changed. A change waits in the outbox whenever the task offers it there, also online,
@@ -66,6 +66,7 @@ export interface Proposal {
 
 interface Parts {
   host: Host;
+  waitingOf: Waiting["of"];
   applied(task: TaskRecord): void;
 }
 
@@ -87,7 +88,7 @@ function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
   return Object.fromEntries(Object.entries(body).filter(([name, value]) => !isCanonicallyEqual(value, before[name])));
 }
 
-export function createWrites({ host, applied }: Parts) {
+export function createWrites({ host, waitingOf, applied }: Parts) {
   const command = createCommand(host, { failure: FAILURE });
   const comments = createCommand(host, { failure: FAILURE, keyField: "client_key" });
 
@@ -97,8 +98,9 @@ export function createWrites({ host, applied }: Parts) {
   function mayQueue(task: TaskRecord, action: TaskAction | "upload"): boolean {
     const outbox = globalThis.TarkelPWA;
     const isOn = globalThis.TarkelOfflineAccess?.isEnabled() ?? true;
-    // With a network, a full phone is no reason to keep a task waiting.
-    const hasRoom = !navigator.onLine || !outbox?.storageStatus().writeError;
+    // With a network, a full phone is no reason to keep a task waiting. A new status would refuse what still waits for it.
+    const isFull = navigator.onLine && outbox?.storageStatus().writeError;
+    const hasRoom = !isFull || waitingOf(task.id).some(({ state }) => state === "waiting");
     return isOn && hasRoom && outbox !== undefined && task.offlineActions.includes(action);
   }
 
@@ -140,7 +142,9 @@ export function createWrites({ host, applied }: Parts) {
   ): Promise<Outcome> {
     if (isAnothers(task)) return refusal("Аккаунт изменился. Откройте задачу заново; ввод сохранён.");
     const write: Write = { path: `/api/tasks/${task.id}/action`, body: { action, ...fields }, about: task.id };
-    if (mayQueue(task, action))
+    // The server knows a file that was queued under its own id alone, which the outbox puts in.
+    const hasQueuedFile = "photo_ids" in fields && fields.photo_ids?.some((id) => id.startsWith("local-"));
+    if (hasQueuedFile || mayQueue(task, action))
       return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
     // Its place alone would tick whatever a colleague has put there meanwhile.
     const item = "index" in fields ? { text: task.checklist[fields.index]?.text } : {};

@@ -32,15 +32,15 @@ async function openSheet(options: MountOptions = {}) {
   return { ...mounted, writes };
 }
 
-async function picture(): Promise<File> {
-  const canvas = Object.assign(document.createElement("canvas"), { width: 40, height: 30 });
+async function picture(width = 40): Promise<File> {
+  const canvas = Object.assign(document.createElement("canvas"), { width, height: 30 });
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
   return new File([blob ?? ""], "стенд.PNG", { type: "image/png" });
 }
 
-async function pastePicture(dialog: HTMLElement): Promise<void> {
+async function pastePicture(dialog: HTMLElement, width?: number): Promise<void> {
   const clipboardData = new DataTransfer();
-  clipboardData.items.add(await picture());
+  clipboardData.items.add(await picture(width));
   dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
 }
 
@@ -123,16 +123,22 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
   expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
 });
 
+interface StoredRow {
+  body?: { file?: Blob; clientKey: string };
+}
+
 test.each([
   ["anything", () => false],
-  ["a photo", (row: { body?: { file?: Blob } }) => !row.body?.file],
-])("on a phone without room for %s a task is handed in with its photo all the same", async (_, hasRoom) => {
-  const { writes } = await openSheet();
+  ["a photo", ({ body }: StoredRow) => !body?.file],
+  ["a second photo", ({ body }: StoredRow, files: Set<unknown>) => !body?.file || files.add(body.clientKey).size < 2],
+])("on a phone without room for %s a task is handed in with its photos all the same", async (_, hasRoom) => {
+  const { server, writes } = await openSheet();
   const card = await cardOf("Снять витрину");
   await press(card, "[data-tsk-toggle]");
+  const files = new Set();
   const { put } = IDBObjectStore.prototype;
   vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
-    if (!hasRoom(row)) throw new DOMException("Full", "QuotaExceededError");
+    if (!hasRoom(row, files)) throw new DOMException("Full", "QuotaExceededError");
     return put.call(this, row);
   });
   // Some read or draft has met the full device before.
@@ -141,11 +147,38 @@ test.each([
   await vi.waitFor(() => expect(card.textContent).toContain("2/2"), SOON);
   await press(card, "[data-tsk-act=submit]");
   const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
-  await pastePicture(dialog);
-  await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
+  for (const count of [1, 2]) {
+    await pastePicture(dialog, 40 * count);
+    await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(count));
+  }
   await press(dialog, "#taskSubmitBtn");
   await vi.waitFor(() => expect(card.textContent).toContain("На проверке"), SOON);
-  expect(writes()).toEqual(["check", "upload", "submit"]);
+  expect(writes()).toEqual(["check", "upload", "upload", "submit"]);
+  expect(tasksOf(server.world).find(({ id }) => String(id) === card.dataset.tskId)?.files).toHaveLength(2);
+});
+
+test("on a full phone, too, what waits for a task goes before it is handed in", async () => {
+  const { server, writes, setOnline } = await openSheet();
+  const card = await cardOf("Оформить стенд");
+  await press(card, "[data-tsk-toggle]");
+  await press(card, "[data-tsk-act=take]");
+  await vi.waitFor(() => expect(card.textContent).toContain("В работе"), SOON);
+  setOnline(false);
+  await userEvent.fill(await vi.waitUntil(() => card.querySelector("[data-tsk-cbox]")), "Ключ на вахте");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(async () => expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1));
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+    if (row.id === "draft") throw new DOMException("Full", "QuotaExceededError");
+    return put.call(this, row);
+  });
+  server.switches.delay({ path: "/api/me" }, 500);
+  setOnline(true);
+  await globalThis.TarkelPWA?.snapshotRow("draft", {}).catch(() => undefined);
+  await press(card, "[data-tsk-act=submit]");
+  await vi.waitFor(() => expect(card.textContent).toContain("На проверке"), SOON);
+  await vi.waitFor(async () => expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]), SOON);
+  expect(writes()).toEqual(["take", "comment", "submit"]);
 });
 
 test("a photo that was handed in without a network arrives although the manager has edited the task meanwhile", async () => {

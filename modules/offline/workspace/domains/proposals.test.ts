@@ -783,6 +783,32 @@ test("a level that was changed in the team's card and waits is not put back by t
   await expect.poll(levelAndPhone).toEqual([["N", "+79005550999"]]);
 });
 
+test("a level that was just changed is not put back by a new phone, though an older list has come after it", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
+  const engine = globalThis.TarkelOfflineOperations;
+  const levelAndPhone = async () =>
+    rowsWhere((await get(server, STAFF)).employees, { id: "101" }, "level_code", "phone");
+  await readAll([STAFF]);
+  const [{ _offlineCurrent: current } = {}] = asRecords((await get(server, STAFF, "manager")).employees);
+  const late = server.switches.holdReply({ path: /directory/ });
+  const older = readAll([`${STAFF}&projection=directory`]);
+  await late.hit;
+  const body = { ...asRecord(asRecord(current).rows), level_code: "N" };
+  const standing = { operation: "employee.edit", city: CITY, current, entityKey: "101", readPath: STAFF };
+  await engine?.request("/api/employees", { body }, standing);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  late.off();
+  await older;
+  setOnline(false);
+  await engine?.open();
+  const block = await openForm("Контакты и фото сотрудника");
+  await fillIn(block, { Телефон: "+79005550999" });
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toMatch(/^Предыдущая правка этой записи ожидает сверки/);
+  expect(await levelAndPhone()).toEqual([["N", "+79005550101"]]);
+});
+
 test("a record that somebody has put back since an own change can be changed again", async () => {
   const server = startInProcess();
   const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
@@ -797,6 +823,7 @@ test("a record that somebody has put back since an own change can be changed aga
     setOnline(true);
     await expect.poll(itemOf("1001", "comment").bind(null, server)).toEqual([[text]]);
     await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
+    await readAll([STOCK]);
   };
   await propose("Царапина");
   await server.api("owner").post("/api/inventory", { city: CITY, id: "1001", comment });

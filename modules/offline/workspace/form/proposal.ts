@@ -23,11 +23,11 @@ const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value)
 
 /**
  * Whether an own command about the same record, made here or on its screen, is not in that baseline yet. Of a refused one
- * the engine tells. A read that came after the confirmation knows better: the record may have been put back since.
+ * the engine tells. A read that was asked for after the confirmation knows better: the record may have been put back since.
  */
 export async function isBehindOwn(
   desk: Desk,
-  { savedAt }: Section,
+  { askedAt }: Section,
   design: FormDesign,
   baseline: unknown,
 ): Promise<boolean> {
@@ -43,7 +43,7 @@ export async function isBehindOwn(
   const isNewest = isCanonicallyEqual(baseline, design.current);
   return confirmed.some(
     (row) =>
-      isOwn(row) && isCanonicallyEqual(row.body.expectedCurrent, baseline) && !(isNewest && row.savedAt <= savedAt),
+      isOwn(row) && isCanonicallyEqual(row.body.expectedCurrent, baseline) && !(isNewest && row.savedAt <= askedAt),
   );
 }
 
