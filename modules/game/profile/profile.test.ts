@@ -24,16 +24,16 @@ async function openCabinet(tab: string, { isQuiet = false, login = "photographer
 }
 
 test("the progress card hides after a failed read and is back with the next, though nothing has changed", async () => {
-  const { setOnline } = await openCabinet("checks");
+  const { server } = await openCabinet("checks");
   const isShownAfterRead = async () => {
     await globals.loadGamifProfile();
     return !document.getElementById("todayProgress")?.hidden && textOf("#todayProgress").includes("Зал славы");
   };
   const seen = [await isShownAfterRead()];
-  for (const isOnline of [false, true]) {
-    setOnline(isOnline);
-    seen.push(await isShownAfterRead());
-  }
+  const fault = server.switches.refuse({ path: "/api/my/gamification-profile" }, 400);
+  seen.push(await isShownAfterRead());
+  fault.off();
+  seen.push(await isShownAfterRead());
   expect(seen).toEqual([true, false, true]);
 });
 
