@@ -45,7 +45,7 @@ test("closing with an absentee opens the roster; without that row the day closes
   }
 
   await closeDay();
-  await expect(page.getByText(`В плане есть люди без выхода: ${name}.`)).toBeVisible(SLOW);
+  await expect(page.locator("#toast")).toContainText(`В плане есть люди без выхода: ${name}.`, SLOW);
   await button(page, `Убрать ${name} из плана`).click();
   await button(page, "Убрать").click();
   await expect(editor.getByText(name)).toHaveCount(0, SLOW);
