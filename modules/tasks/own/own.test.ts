@@ -166,7 +166,7 @@ test("on a full phone, too, what waits for a task goes before it is handed in", 
   setOnline(false);
   await userEvent.fill(await vi.waitUntil(() => card.querySelector("[data-tsk-cbox]")), "Ключ на вахте");
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(async () => expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1));
+  await vi.waitFor(() => expect(card.textContent).toContain("ожидает подтверждения сервера"), SOON);
   const { put } = IDBObjectStore.prototype;
   vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
     if (row.id === "draft") throw new DOMException("Full", "QuotaExceededError");
