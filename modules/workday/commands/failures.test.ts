@@ -237,8 +237,11 @@ test("what is typed while an earlier sum is on its way follows it, when the netw
   expect(await outbox().queueRecords()).toHaveLength(1);
   const unanswered = server.switches.holdReply({ method: "POST", path: "/api/work-day/shift", times: 1 });
   setOnline(true);
-  void outbox().flushQueue();
-  await unanswered.hit;
+  // The pass that the network's return has begun may end without it.
+  await vi.waitFor(() => {
+    void outbox().flushQueue();
+    expect(unanswered.hits).toBe(1);
+  });
   setOnline(false);
   await enter(90_000);
   unanswered.off();
