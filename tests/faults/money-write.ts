@@ -12,7 +12,7 @@ import { mountScreen } from "../support/mount-screen";
 
 export type Mounted = Awaited<ReturnType<typeof mountScreen>>;
 
-export interface MoneyWrite {
+interface MoneyWrite {
   /** As the server declares it. */
   route: string;
   login: string;
