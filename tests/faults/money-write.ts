@@ -43,7 +43,7 @@ export type MoneyWrites = Readonly<Record<string, MoneyWrite>>;
 const PATIENTLY = { timeout: 20_000, interval: 20 };
 
 /** The method and path of `route`, for the server's switches. */
-export function patternOf({ route }: Pick<MoneyWrite, "route">) {
+function patternOf({ route }: Pick<MoneyWrite, "route">) {
   const [method = "", path = ""] = route.split(" ");
   return { method, path: RegExp(`^${path.replace(/:\w+/g, "[^/?]+")}(\\?|$)`) };
 }
