@@ -837,6 +837,19 @@ test("a record that somebody has put back since an own change can be changed aga
   await propose("Скол");
 });
 
+test("a unit that goes without a new word on it is asked about before it waits for hours", async () => {
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server: startInProcess() });
+  await readAll([STOCK]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm("Количество и состояние");
+  await fillIn(block, { Количество: "0" });
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toMatch(/^Напиши в комментарии, куда делась единица/);
+  await fillIn(block, { Комментарий: "Разбита" });
+  await submit(block);
+});
+
 test("a decision that a colleague was faster with holds up none on another expense", async () => {
   const server = startInProcess();
   const taxi = { city: CITY, date: TEST_DATE, amount: 500, comment: "Такси", category: "Транспорт" };
