@@ -837,6 +837,20 @@ test("a record that somebody has put back since an own change can be changed aga
   await propose("Скол");
 });
 
+test("a press on a form in which nothing was changed does not hold up the next edit", async () => {
+  await mountScreen("offline.workspace", "manager", { server: startInProcess() });
+  await readAll([STOCK]);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm("Количество и состояние");
+  await submit(block);
+  await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
+  await dialog.getByRole("button", { name: "Новая правка" }).click();
+  await expect.poll(() => block.isConnected).toBe(false);
+  const next = await openForm("Количество и состояние");
+  await fillIn(next, { Комментарий: "Скол" });
+  await submit(next);
+});
+
 test("a unit that goes without a new word on it is asked about before it waits for hours", async () => {
   const { setOnline } = await mountScreen("offline.workspace", "manager", { server: startInProcess() });
   await readAll([STOCK]);
