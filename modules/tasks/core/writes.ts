@@ -44,7 +44,7 @@ const FIELDS = [
 /** What a proposal changes: the switch of a rule says less than its form. */
 const RULE_FIELDS = ["title", "enabled"];
 
-export interface Proposal {
+interface Proposal {
   /** A name of `lib/domain/offline-catalogue.ts`. */
   operation: string;
   method?: "POST" | "PATCH" | "DELETE";
