@@ -46,7 +46,7 @@ export interface WorkShift extends WorkShiftFields {
   last_check_time: string;
   /** Null while the takings are what the checks have made them. */
   added_to_typed?: ChecksAddedToTyped | null;
-  /** Told only on a shift that is paid as a first day although its person went out on this earlier date. */
+  /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
   first_shift_date?: string;
 }
 

@@ -92,8 +92,8 @@ test.each(["", "card"])(
       return (await Promise.all(days)).map(({ body }) => body.shifts.map((shift) => shift.first_shift_date));
     };
     await owner.post("/api/work-day/shift", { ...person, city, date: DAYS[1], client_key: "second" });
-    expect(await told()).toEqual([[], [undefined], []]);
+    expect(await told()).toEqual([[], [""], []]);
     await owner.post("/api/work-day/shift", { ...person, city, date: DAYS[0], client_key: "first" });
-    expect(await told()).toEqual([[undefined], [DAYS[0]], []]);
+    expect(await told()).toEqual([[""], [DAYS[0]], []]);
   },
 );

@@ -146,7 +146,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const added = addedChecks(day, shift);
   const addedAmount = sumOf(added, ({ amount }) => amount);
   const first = shift.fields.level_code === "P" ? firstShiftOf(day.city, shift) : "";
-  const isSecondFirstDay = first !== "" && first < day.date;
   return {
     id: shift.id,
     client_key: shift.clientKey,
@@ -165,6 +164,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
           time: latestFirst(day, added)[0]?.time ?? "",
         }
       : null,
-    ...(isSecondFirstDay && { first_shift_date: first }),
+    first_shift_date: first < day.date ? first : "",
   };
 }
