@@ -33,7 +33,20 @@ const WORDS = [
 ] as const;
 
 /** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
-const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: /u;
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
+
+/** What words speak of, and the actions that they can answer then. */
+const SUBJECTS = [
+  [/смена (закрыта|открыта)/i, /the day$/],
+  [/правка/i, /^corrects/],
+  [/удал[её]н/i, /^deletes/],
+  [/чек/i, /check|takings/],
+  [/допродаж/i, /^sells/],
+  [/расход/i, /expense/],
+  [/выплат/i, /^pays/],
+  [/выдано/i, /^hands out/],
+  [/лид|собеседован/i, /lead|interview/],
+] as const;
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
@@ -51,6 +64,12 @@ export function randomBy(seed: string): () => number {
   };
 }
 
+const sumsIn = (text: string) =>
+  [...text.matchAll(/\d[\d\u00a0\u202f ]*/g)].map(([sum]) => Number(sum.replace(/\D/g, "")));
+
+const names = ({ meant }: Pick<Note, "meant">, sum: number) =>
+  meant.some((facts) => Object.values(facts).includes(sum));
+
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
 const LISTENS_MS = 6000;
 
@@ -63,6 +82,8 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
+  /** A refusal counts once. */
+  let heard = { messages: [] as string[], standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
 
   const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
@@ -76,17 +97,26 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         return [Reflect.get(document.activeElement ?? {}, "value"), ...[...told].map(({ textContent }) => textContent)];
       })
       .catch(() => []);
-    for (const [sum] of texts.join("\n").matchAll(/\d[\d\u00a0\u202f ]*/g))
-      me.knows.add(Number(sum.replace(/\D/g, "")));
+    for (const sum of sumsIn(texts.join("\n"))) me.knows.add(sum);
   }
 
   /** Messages, notices, and what stands where a form or a field that saves itself tells of it. */
   async function spoken(): Promise<string[]> {
     const standing = await me.page
-      .locator(`dialog[open] :is([data-form-problem], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`)
+      .locator(
+        `dialog[open] :is([data-form-problem], [role=alert], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`,
+      )
       .allInnerTexts()
       .catch(() => []);
     return [...(await messagesOf(me.page)), ...standing];
+  }
+
+  /** Words that name a sum speak of whatever has that sum, and not of what was done last. */
+  function isAbout(words: string, { action, meant }: Note): boolean {
+    if (OF_COLLEAGUE.test(words)) return false;
+    const sums = sumsIn(words).filter((sum) => sum > 100 && me.notes.some((each) => names(each, sum)));
+    const isOfSum = !sums.length || sums.some((sum) => names({ meant }, sum));
+    return isOfSum && SUBJECTS.every(([subject, answered]) => !subject.test(words) || answered.test(action));
   }
 
   const me = {
@@ -162,9 +192,19 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     },
     /** What waited may be refused, or asked about, while the person already does something else. */
     async hearRefusal(): Promise<void> {
-      const dialogs = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
-      const waiting = me.notes.findLast(({ told }) => told === "waits");
-      if (waiting && LATE_REFUSAL.test([...(await messagesOf(me.page)), ...dialogs].join())) waiting.told = "refused";
+      const messages = await messagesOf(me.page);
+      const standing = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
+      const known = messages.length < heard.messages.length ? [] : heard.messages;
+      const last = me.notes.at(-1);
+      const fresh = [
+        ...messages.slice(known.length),
+        ...standing.filter((text) => !heard.standing.includes(text)),
+      ].filter((words) => LATE_REFUSAL.test(words) && !(last?.told === "refused" && last.words.includes(words)));
+      heard = { messages, standing };
+      for (const words of fresh) {
+        const refused = me.notes.findLast((each) => each.told === "waits" && isAbout(words, each));
+        if (refused) refused.told = "refused";
+      }
     },
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
@@ -233,7 +273,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         const words = await spoken();
         // A page that was loaded anew has no old ones.
         heard.words = words.length < before ? words : words.slice(before);
-        const text = heard.words.filter((each) => !OF_COLLEAGUE.test(each)).join(" · ");
+        const text = heard.words.filter((each) => isAbout(each, heard)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
         await sleep(200);
