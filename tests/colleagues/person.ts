@@ -23,12 +23,12 @@ export interface Note {
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
   ],
   ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
   [
     "saved",
-    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|закрыта/i,
+    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта/i,
   ],
 ] as const;
 
@@ -45,7 +45,8 @@ const SUBJECTS = [
   [/расход/i, /expense/],
   [/выплат/i, /^pays/],
   [/выдано/i, /^hands out/],
-  [/лид|собеседован/i, /lead|interview/],
+  [/^лид/i, /lead$/],
+  [/собеседован/i, /interview/],
 ] as const;
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
@@ -83,7 +84,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
   let meaning: () => Facts = () => ({});
   let place = "";
   /** A refusal counts once. */
-  let heard = { messages: [] as string[], standing: [] as string[] };
+  let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
 
   const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
@@ -108,7 +109,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       )
       .allInnerTexts()
       .catch(() => []);
-    return [...(await messagesOf(me.page)), ...standing];
+    return [...(await messagesOf(me.page)), ...standing.filter(Boolean)];
   }
 
   /** Words that name a sum speak of whatever has that sum, and not of what was done last. */
@@ -194,14 +195,14 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     async hearRefusal(): Promise<void> {
       const messages = await messagesOf(me.page);
       const standing = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
-      const known = messages.length < heard.messages.length ? [] : heard.messages;
-      const last = me.notes.at(-1);
       const fresh = [
-        ...messages.slice(known.length),
-        ...standing.filter((text) => !heard.standing.includes(text)),
-      ].filter((words) => LATE_REFUSAL.test(words) && !(last?.told === "refused" && last.words.includes(words)));
-      heard = { messages, standing };
-      for (const words of fresh) {
+        ...messages.slice(messages.length < known.messages ? 0 : known.messages),
+        ...standing.filter((words) => !known.standing.includes(words)),
+      ];
+      known = { messages: messages.length, standing };
+      const last = me.notes.at(-1);
+      const isAnswered = (words: string) => last?.words.includes(words) && isAbout(words, last);
+      for (const words of fresh.filter((each) => LATE_REFUSAL.test(each) && !isAnswered(each))) {
         const refused = me.notes.findLast((each) => each.told === "waits" && isAbout(words, each));
         if (refused) refused.told = "refused";
       }
@@ -237,7 +238,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       note = undefined;
     },
 
-    /** Once nothing waits any more and nothing was refused, what waited counts as saved. */
+    /** Once nothing is on its way any more, what waited counts as saved, unless it is listed as not sent. */
     async isSettled(): Promise<boolean> {
       const chip = seen("#pwaSyncChip");
       const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
@@ -246,9 +247,18 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const state = (await day.isVisible()) ? await day.innerText().catch(() => "") : "";
       if (/очеред|Синхронизация/.test(text) || /Черновик|Загрузка|Сохраня/.test(state)) return false;
       await me.hearRefusal();
-      const isTold = !/Не отправлено|Ошибок/.test(text);
-      for (const each of me.notes) if (isTold && each.told === "waits") each.told = "saved";
+      const unsent = /Не отправлено|Ошибок/.test(text) ? await me.unsent() : [];
+      for (const each of me.notes.filter(({ told }) => told === "waits"))
+        each.told = unsent.some((words) => isAbout(words, each)) ? "refused" : "saved";
       return true;
+    },
+    async unsent(): Promise<string[]> {
+      const cards = me.page.locator("#deviceQueue .queue-card:not(.is-confirmed)");
+      await me.press("#pwaSyncChip");
+      await cards.first().waitFor();
+      const listed = await cards.allInnerTexts();
+      console.log("UNSENT", login, JSON.stringify(listed));
+      return listed;
     },
 
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
