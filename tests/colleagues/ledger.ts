@@ -122,19 +122,25 @@ export interface Difference {
   notes: Note[];
 }
 
-/** A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. */
+/**
+ * A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. What somebody
+ * meant before their own last word may not, though it had to wait.
+ */
 export function differences(before: Facts, after: Facts, notes: Note[]): Difference[] {
   const names = new Set([before, after, ...notes.flatMap(({ meant }) => meant)].flatMap((facts) => Object.keys(facts)));
   return [...names].flatMap((fact) => {
     const about = notes.filter(({ meant }) => meant.some((facts) => fact in facts));
+    const sure = about.filter(({ told }) => told === "saved");
+    const lastSure = Math.max(0, ...sure.map(({ begun }) => begun));
+    const standing = about.filter(
+      ({ who, begun, ended }) => ended >= lastSure && !sure.some((each) => each.who === who && each.begun > begun),
+    );
     const found = after[fact] ?? 0;
     const values = [
-      { values: [before[fact] ?? 0], ended: 0 },
-      ...about.map(({ meant, ended }) => ({ values: meant.map((facts) => facts[fact]), ended })),
+      lastSure ? [] : [before[fact] ?? 0],
+      ...standing.map(({ meant }) => meant.map((facts) => facts[fact])),
     ];
-    const lastSure = Math.max(0, ...about.filter(({ told }) => told === "saved").map(({ begun }) => begun));
-    const isMeant = values.some(({ values: each, ended }) => ended >= lastSure && each.includes(found));
-    return isMeant ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
+    return values.flat().includes(found) ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
   });
 }
 

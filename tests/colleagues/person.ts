@@ -2,7 +2,6 @@
 // the screen then told them.
 import type { Page } from "@playwright/test";
 import { sleep } from "../../lib/async";
-import { messagesOf } from "../support/messages";
 import type { Facts } from "./ledger";
 
 export interface Note {
@@ -74,15 +73,17 @@ const names = ({ meant }: Pick<Note, "meant">, sum: number) =>
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
 const LISTENS_MS = 6000;
 
-export type Person = ReturnType<typeof createPerson>;
+export type Person = Awaited<ReturnType<typeof createPerson>>;
 
-export function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
+export async function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
   let random = Math.random;
   let sums = 0;
   let action = "";
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
+  /** All that came up before their eyes, whatever was loaded anew since. */
+  const messages: string[] = [];
   /** A refusal counts once. */
   let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
@@ -109,7 +110,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       )
       .allInnerTexts()
       .catch(() => []);
-    return [...(await messagesOf(me.page)), ...standing.filter(Boolean)];
+    return [...messages, ...standing.filter(Boolean)];
   }
 
   /** Words that name a sum speak of whatever has that sum, and not of what was done last. */
@@ -193,12 +194,8 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     },
     /** What waited may be refused, or asked about, while the person already does something else. */
     async hearRefusal(): Promise<void> {
-      const messages = await messagesOf(me.page);
       const standing = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
-      const fresh = [
-        ...messages.slice(messages.length < known.messages ? 0 : known.messages),
-        ...standing.filter((words) => !known.standing.includes(words)),
-      ];
+      const fresh = [...messages.slice(known.messages), ...standing.filter((words) => !known.standing.includes(words))];
       known = { messages: messages.length, standing };
       const last = me.notes.at(-1);
       const isAnswered = (words: string) => last?.words.includes(words) && isAbout(words, last);
@@ -252,10 +249,14 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         each.told = unsent.some((words) => isAbout(words, each)) ? "refused" : "saved";
       return true;
     },
+    /** The press that opens the list sends all of it once more. */
     async unsent(): Promise<string[]> {
       const cards = me.page.locator("#deviceQueue .queue-card:not(.is-confirmed)");
       await me.press("#pwaSyncChip");
-      await cards.first().waitFor();
+      await cards
+        .first()
+        .waitFor({ timeout: 10_000 })
+        .catch(() => {});
       const listed = await cards.allInnerTexts();
       console.log("UNSENT", login, JSON.stringify(listed));
       return listed;
@@ -264,7 +265,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
-      const before = (await messagesOf(me.page)).length;
+      const before = messages.length;
       const failure = await doIt().then(
         () => "",
         (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
@@ -280,9 +281,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const end = Date.now() + LISTENS_MS;
       await sleep(400);
       while (Date.now() < end) {
-        const words = await spoken();
-        // A page that was loaded anew has no old ones.
-        heard.words = words.length < before ? words : words.slice(before);
+        heard.words = (await spoken()).slice(before);
         const text = heard.words.filter((each) => isAbout(each, heard)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
@@ -292,5 +291,6 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       if (heard.told === "saved") heard.ended = Date.now();
     },
   };
+  await first.context().exposeBinding("hearMessage", ({ page }, message) => page === me.page && messages.push(message));
   return me;
 }
