@@ -48,6 +48,8 @@ const SUBJECTS = [
   [/собеседован/i, /interview/],
 ] as const;
 
+const YES = "#confirmDialog[open] #confirmOkBtn";
+
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
 /** As the city's clocks show it. */
@@ -116,6 +118,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   /** Words that name a sum speak of whatever has that sum, and not of what was done last. */
   function isAbout(words: string, { action, meant }: Note): boolean {
     if (OF_COLLEAGUE.test(words)) return false;
+    // «Выдано: 1» names a number, but no sum.
     const sums = sumsIn(words).filter((sum) => sum > 100 && me.notes.some((each) => names(each, sum)));
     const isOfSum = !sums.length || sums.some((sum) => names({ meant }, sum));
     return isOfSum && SUBJECTS.every(([subject, answered]) => !subject.test(words) || answered.test(action));
@@ -183,11 +186,10 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
     async answer(): Promise<void> {
       const reason = "dialog[open] .danger-action-form textarea";
-      const yes = "#confirmDialog[open] #confirmOkBtn";
-      await seen(`${reason}, ${yes}`)
+      await seen(`${reason}, ${YES}`)
         .waitFor({ timeout: 1500 })
         .catch(() => {});
-      if (await seen(yes).isVisible()) await me.press(yes);
+      if (await seen(YES).isVisible()) await me.press(YES);
       if (!(await seen(reason).isVisible())) return;
       await me.type(reason, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
@@ -208,7 +210,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     async clear(): Promise<void> {
       await me.hearRefusal();
       for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        if (await seen("#confirmDialog[open] #confirmOkBtn").isVisible()) await me.press("#confirmOkBtn");
+        if (await seen(YES).isVisible()) await me.press(YES);
         else await me.key("Escape");
       }
     },
@@ -257,9 +259,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         .first()
         .waitFor({ timeout: 10_000 })
         .catch(() => {});
-      const listed = await cards.allInnerTexts();
-      console.log("UNSENT", login, JSON.stringify(listed));
-      return listed;
+      return cards.allInnerTexts();
     },
 
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
@@ -285,6 +285,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         const text = heard.words.filter((each) => isAbout(each, heard)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
+        // Over a slow network, a question comes late.
+        if (await seen(YES).isVisible()) await me.press(YES).catch(() => {});
         await sleep(200);
       }
       heard.meant.push(meaning());
