@@ -37,7 +37,8 @@ const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
   [/смена (закрыта|открыта)/i, /the day$/],
-  [/правка/i, /^corrects/],
+  // «Твоя правка не отправлена» stands on a shift's card.
+  [/^правка|правка чека/i, /^corrects/],
   [/удал[её]н/i, /^deletes/],
   [/чек/i, /check|takings/],
   [/допродаж/i, /^sells/],
