@@ -10,9 +10,10 @@ export const REMEMBERED_CITY_KEY = "tkr_city";
 /** The person's, not their rights': a change of these is itself a reason to load the page again. */
 const tabCityKey = (profile: SignedInProfile | null) => `tkr_tab_city:${profile && principalOf(profile)}`;
 
-/** The city that this tab has last shown to this person. Empty in a new tab. */
-export function cityOfTab(profile: SignedInProfile | null): string {
-  return readSession(tabCityKey(profile)) ?? "";
+/** The city that this tab has last shown to this person, if it is still among theirs. A new tab has none. */
+export function cityOfTab(profile: SignedInProfile | null, cities: readonly { code?: unknown }[]): string | undefined {
+  const here = readSession(tabCityKey(profile));
+  return here && cities.some(({ code }) => code === here) ? here : undefined;
 }
 
 export function keepCityOfTab(profile: SignedInProfile | null, code: string): void {
@@ -29,8 +30,8 @@ export function firstCityCode(
   preferred: unknown,
   profile: SignedInProfile | null,
 ): string {
-  const here = cityOfTab(profile);
-  if (location.hash && cities.some(({ code }) => code === here)) return here;
+  const here = cityOfTab(profile, cities);
+  if (location.hash && here) return here;
   const inUse = citiesInUse(cities);
   const codes = (inUse.length ? inUse : cities).map(({ code }) => asText(code));
   const wishes = [asText(preferred).trim(), here, readStored(REMEMBERED_CITY_KEY), DEFAULT_CITY.code];

@@ -66,7 +66,7 @@ function captureAccess(): StillCurrent {
 function firstChoice(saved = ""): string {
   const { cities, profile } = state;
   if (saved || isHiringOnly(profile)) {
-    return [cityOfTab(profile), saved].find((code) => hasCity(cities, code)) ?? cities[0]?.code ?? saved;
+    return cityOfTab(profile, cities) ?? (hasCity(cities, saved) ? saved : (cities[0]?.code ?? ""));
   }
   // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
   const own = (profile?.cities ?? []).map((code) => ({ code }));

@@ -103,7 +103,7 @@ export function restoreUiResume(): boolean {
   const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
   if (!record || !mayOpen(record.route)) return false;
   // Another tab was left later than this one, whose person has signed in again.
-  const here = cityOfTab(state.profile);
+  const here = cityOfTab(state.profile, state.cities);
   if (here && here !== record.city) return false;
 
   state.summaryCity = record.city;
