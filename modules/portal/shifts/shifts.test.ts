@@ -138,6 +138,21 @@ test.each([
   expect(server.switches.requests({ method: "WRITE", path: /availability/ })).toHaveLength(sent);
 });
 
+test("a mark that has left is still there once the cabinet is opened without a network", async () => {
+  const { server } = await mountCabinet("availability");
+  const day = '[data-avail-day="2026-07-18"]';
+  const arrival = server.switches.holdReply({ method: "POST", path: /availability/ });
+  await click(day);
+  await arrival.hit;
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  arrival.off();
+  await shows(`${day}:not(.is-waiting)`, "Доступен");
+  await mountCabinet("availability", "photographer", { server });
+  await shows(day, "Доступен");
+  await click(day);
+  await shows(`${day}.is-waiting`, "Занят");
+});
+
 test("a mark that is taken back while a slow phone still stores it does not stay", async () => {
   const { server } = await mountCabinet("availability");
   const engine = globalThis.TarkelOfflineOperations ?? expect.unreachable();

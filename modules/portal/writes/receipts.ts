@@ -8,10 +8,11 @@ import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
  * a phone that finds a signal reads and sends at once.
  */
 export async function withLaterReceipts(path: string, reply: Reply): Promise<Reply> {
-  if (savedReadAt(reply) === undefined) return reply;
-  const askedAt = asNumber(reply.offlineAskedAt);
+  const savedAt = savedReadAt(reply);
+  if (savedAt === undefined) return reply;
+  const askedAt = asNumber(reply.offlineAskedAt, savedAt);
   const proven = await globalThis.TarkelPWA?.provenWrites(path).catch(() => undefined);
-  return { ...reply, laterReceipts: proven?.filter(({ savedAt }) => savedAt >= askedAt) };
+  return { ...reply, laterReceipts: proven?.filter((write) => write.savedAt >= askedAt) };
 }
 
 /** Oldest first. The copy may know some of them. */
