@@ -35,14 +35,10 @@ const TAPS_END_MS = 700;
 const AVAIL_CYCLE: Readonly<Record<string, string | undefined>> = { available: "unavailable", unavailable: UNMARKED };
 
 function parseAvailability(reply: Reply) {
+  const days = [...asRecords(reply.days), ...receiptsIn(reply).map(({ body }) => body)];
   return {
     city: asText(reply.city),
-    marks: new Map(
-      [...asRecords(reply.days), ...receiptsIn(reply).map(({ body }) => body)].map(({ day, status }) => [
-        asText(day),
-        asText(status),
-      ]),
-    ),
+    marks: new Map(days.map(({ day, status }) => [asText(day), asText(status)])),
     isLeased: isLeased(reply),
     employeeId: asText(asRecord(asRecord(reply.offlineOperations).actor).employeeId),
     baselines: asRecord(reply.offlineCurrent),
