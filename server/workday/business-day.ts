@@ -8,7 +8,8 @@ import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentRecipientOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { earnerOn, holderOf, presentHolders, REGIONAL_ROLES } from "../cities/holders";
+import { peopleOn } from "../cities/handovers";
+import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -108,13 +109,14 @@ function closingTerms(day: Day): Terms {
     ...presentTerms(city),
     shares: sharesOn(day),
     leader: presentRecipientOn(city, date),
-    holders: presentHolders(city),
+    holders: peopleOn(city, date).holders,
   };
 }
 
 /** Whether closing it anew would pay the day by other rates or shares, or to others. One that waits for somebody goes to the next. */
 function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const isOthers = (role: RegionalRole) => earnerOn({ city, holders }, role).username !== holderOf(city, role).username;
+  const next = { city, holders: peopleOn(city, date).holders };
+  const isOthers = (role: RegionalRole) => earnerOn({ city, holders }, role).username !== earnerOn(next, role).username;
   return (
     !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
     (leader !== undefined && leader.id !== presentRecipientOn(city, date)?.id) ||
