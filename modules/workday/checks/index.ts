@@ -2,7 +2,6 @@
 import type { CheckItem, DayChecksEvent, RowChecksInfo } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { html } from "../../../lib/dom/html";
 import { MOST_CHECKS_LISTED } from "../../../lib/domain/checks";
 import { globals } from "../../../lib/globals";
 import { host, state } from "../page";
@@ -36,11 +35,8 @@ export function checksOfRow(row: WorkdayRow): object {
 }
 
 /** Whoever misses a check in the list would enter it once more. */
-export function missingChecksHtml(): Html | false {
-  return (
-    isCut(state) &&
-    html`<p class="note">Показаны последние ${MOST_CHECKS_LISTED} чеков дня. Прежние учтены в итогах.</p>`
-  );
+export function missingChecksText(): string {
+  return isCut(state) ? `Показаны последние ${MOST_CHECKS_LISTED} чеков дня. Прежние учтены в итогах.` : "";
 }
 
 export function checkSinceBadge(time: string | null | undefined): Html {

@@ -10,7 +10,7 @@ import { nameKey, pluralChecks } from "../../../lib/domain/checks";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { forTheSame, oncePerRecord } from "../../../lib/once";
-import { betaCheckRowHtml, missingChecksHtml, renderDayEventRow } from "../checks";
+import { betaCheckRowHtml, missingChecksText, renderDayEventRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { keysAreComing } from "./keystroke";
@@ -99,9 +99,9 @@ function feedItems(read: ChecksRead): ListItem[] {
     content: lineOf(item),
   }));
   const photographers = state._dayChecksFuzzy ?? [];
-  const missing = missingChecksHtml();
+  const missing = missingChecksText();
   // Their sums would be of the listed checks alone.
-  if (missing) lines.unshift({ key: "missing", content: missing });
+  if (missing) lines.unshift({ key: "missing", content: html`<p class="workday-checks-empty">${missing}</p>` });
   // Nobody, when each of the day's checks was deleted.
   else if (lines.length && photographers.length)
     lines.unshift({ key: "people", content: photographersHtml(photographers.length) });
