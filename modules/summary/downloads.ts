@@ -1,5 +1,6 @@
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
+import { sendBeforeReport } from "../../lib/net/unsent";
 import { downloadFile } from "../../lib/screen/files/download";
 import type { Summary } from "./context";
 
@@ -7,7 +8,9 @@ export async function downloadSummaryCsv({ host, month }: Summary): Promise<void
   const { summaryCity: city, cities } = host.state;
   if (!city) return;
   const name = `Сводные_${cities.find(({ code }) => code === city)?.title || city}_${month()}.csv`;
-  await downloadFile(host, withQuery("/api/export/summary.csv", { city, month: month() }), name);
+  const url = withQuery("/api/export/summary.csv", { city, month: month() });
+  const warning = await sendBeforeReport(name);
+  if ((await downloadFile(host, url, name)) && warning) host.toast(warning, "warn");
 }
 
 export function downloadSummaryXlsx({ host, month }: Summary): Promise<void> {

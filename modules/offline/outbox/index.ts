@@ -42,6 +42,7 @@ import {
 } from "./rights";
 import { enqueueHiringEdit, enqueueShift, enqueueSummaryNote, enqueueTask } from "./scoped-enqueue";
 import {
+  askForAnswers,
   blobToDataUrl,
   discardRejected,
   flushQueue,
@@ -149,6 +150,7 @@ export const pwa = publish("TarkelPWA", {
 
   // Out of it
   flushQueue,
+  askForAnswers,
   holdQueue,
   requestBackgroundSync,
   isCheckAcknowledged,
