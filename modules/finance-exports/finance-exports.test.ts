@@ -58,7 +58,9 @@ test("a file has what was typed before it was asked for, also without a network;
   await globals.downloadExactExport("/api/export/summary.csv?month=2026-07&city=severogorsk", "Вечер.csv");
   setOnline(true);
   await expect.poll(() => toasts.at(-1)).toContain("Экспорт готов: Вечер.csv");
-  [...document.querySelectorAll<HTMLElement>("[data-export-save]")].at(-1)?.click();
+  const copies = () => document.querySelectorAll<HTMLElement>("[data-export-save]");
+  await expect.poll(() => copies().length).toBe(2);
+  copies()[1]?.click();
   expect(Number(await turnover())).toBe(before + 1000);
 
   server.switches.refuse({ method: "WRITE", path: "/api/work-day/shift" });
