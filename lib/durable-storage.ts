@@ -21,7 +21,7 @@ interface Version {
   stamp: number;
 }
 
-export interface DurableWrite {
+interface DurableWrite {
   /** Local storage took it. */
   stored: boolean;
   /** True once the database holds it. */

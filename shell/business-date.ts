@@ -106,9 +106,8 @@ function startOnRunningDay(): void {
 function noteTouch({ type }: Event): void {
   // A phone can thaw a page without any event but the touch. A key goes on with what is being typed.
   if (type === "pointerdown") void followRunningDay();
-  const isBack = hasLeft();
+  if (hasLeft()) cameAt = Date.now();
   touchedAt = Date.now();
-  if (isBack) cameAt = touchedAt;
 }
 
 for (const back of ["focus", "pageshow"]) addEventListener(back, () => void followRunningDay());

@@ -7,7 +7,7 @@ import type { Parcel } from "./fetch-entry";
 import { firstReadPaths } from "./first-reads";
 import { mountMarkup } from "./mount-markup";
 
-export interface DoorParts {
+interface DoorParts {
   entries: readonly BuiltEntry[];
   fetchEntry(entry: BuiltEntry): Promise<Parcel>;
   host: Host;

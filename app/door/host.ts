@@ -4,7 +4,7 @@ import { cityDateIso, cityOperationalDateIso } from "../../lib/domain/dates";
 import { withFreeHands } from "../../lib/screen/free-hands";
 import { DEFAULT_CITY } from "../../lib/settings";
 
-export interface HostParts extends Omit<Host, "city"> {
+interface HostParts extends Omit<Host, "city"> {
   selectCity(code: string): Promise<boolean>;
 }
 

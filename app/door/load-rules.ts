@@ -2,7 +2,7 @@ import type { BuiltEntry } from "../../contracts/screen";
 import type { ScriptFailure } from "../../lib/net/load-script";
 
 /** How long an entry's script may take, and the error that says why it did not come. */
-export interface LoadRules extends Partial<Record<ScriptFailure, string>> {
+interface LoadRules extends Partial<Record<ScriptFailure, string>> {
   limitMs?: number;
 }
 

@@ -1,9 +1,4 @@
-export interface CurrencyBucket {
-  currencyCode?: string;
-  /** The first city chooses the locale. */
-  cities?: string[];
-  [amount: string]: unknown;
-}
+export {};
 
 declare global {
   interface Globals {

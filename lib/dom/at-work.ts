@@ -12,7 +12,7 @@ export function isAtWork(list: Element): boolean {
 /** Whoever rests for so long is away, or has seen what stands there. */
 const REST_MS = 10_000;
 
-export interface HeldRow<Row> {
+interface HeldRow<Row> {
   row: Row;
   /** It has left the list, or its place there. */
   isGone: boolean;

@@ -1,7 +1,7 @@
 import { closest } from "./dom";
 
 /** A selector and what a click on its nearest carrier does. A handler that answers `false` passes the event on. */
-export type Rule<Kind extends Event = MouseEvent> = readonly [
+type Rule<Kind extends Event = MouseEvent> = readonly [
   selector: string,
   handle: (carrier: HTMLElement, event: Kind) => unknown,
 ];

@@ -2,7 +2,7 @@
 import { isRendered } from "./dom";
 import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "./swipe";
 
-export interface SwipedDrawer {
+interface SwipedDrawer {
   shell: HTMLElement;
   sidebar: Element;
   isOpen(): boolean;

@@ -1,8 +1,8 @@
-export interface ElementOfKind extends HTMLElementTagNameMap {
+interface ElementOfKind extends HTMLElementTagNameMap {
   element: HTMLElement;
 }
 
-export type ElementKinds = Readonly<Record<string, keyof ElementOfKind>>;
+type ElementKinds = Readonly<Record<string, keyof ElementOfKind>>;
 export type ElementsOf<Kinds extends ElementKinds> = { readonly [Id in keyof Kinds]: ElementOfKind[Kinds[Id]] };
 
 /** An area's own elements by id, each with its tag: `findElements({ payrollBody: "element", payrollMonth: "input" })`. */

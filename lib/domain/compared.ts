@@ -3,7 +3,7 @@ import { addMonthsIso, type Period, payrollRange } from "./calendar";
 import { addDaysIso } from "./dates";
 import { sumOf } from "./money";
 
-export interface ComparedPeriods {
+interface ComparedPeriods {
   current: Period;
   previous: Period;
 }

@@ -29,7 +29,7 @@ export function levelOfCode(code: string): string {
 }
 
 /** What decides a person's level on a shift, as their card in the roster says it. */
-export interface LevelOnCard {
+interface LevelOnCard {
   /** A code; empty while nobody has chosen one. */
   level_code: string;
   /** Told only while the card has no level, or that of a first day. */

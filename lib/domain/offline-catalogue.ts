@@ -215,13 +215,16 @@ export function canDoWithout(refused: Command, follower: Command): boolean {
 const PRESS =
   /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
 
+/** Of a booking. It names no time: only the editor's save does. */
+export const isQuickStatus = ({ offlineOperation, slot_time }: Command): boolean =>
+  offlineOperation === "shift.slot.update" && slot_time === undefined;
+
 /**
  * A command that has no text to lose: refused, it is simply given again. The reason for a check's correction is asked for anew
- * each time. A booking's quick status names no time: only the editor's save does.
+ * each time.
  */
-export function isPress(operation: unknown, { slot_time }: Command): boolean {
-  return PRESS.test(String(operation)) || (operation === "shift.slot.update" && slot_time === undefined);
-}
+export const isPress = (operation: unknown, command: Command): boolean =>
+  PRESS.test(String(operation)) || isQuickStatus(command);
 
 export const CLIENT_KEY = /^[\w.:-]{8,80}$/;
 export const ENTITY_KEY = /^[\w./:-]{1,240}$/;

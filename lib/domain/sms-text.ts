@@ -4,7 +4,7 @@ import { dottedDate } from "./dates";
 
 export const MAX_SMS_LENGTH = 670;
 
-export interface SmsFacts {
+interface SmsFacts {
   name: string;
   /** "YYYY-MM-DD". */
   date: string;

@@ -10,7 +10,7 @@ export interface Choice {
   label: string;
 }
 
-export interface Status extends Choice {
+interface Status extends Choice {
   tone: Tone;
 }
 

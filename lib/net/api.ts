@@ -41,7 +41,7 @@ export function withQuery(path: string, query: Record<string, string>): string {
   return `${path}?${members.join("&")}`;
 }
 
-export function unconfirmed(error: string): Reply {
+function unconfirmed(error: string): Reply {
   return { ok: false, error, errorCode: "RESPONSE_UNCONFIRMED", receiptUnknown: true };
 }
 

@@ -3,7 +3,7 @@ import { noteOpened } from "./opened-files";
 
 export type ScriptFailure = "error" | "timeout" | "unusable";
 
-export interface ScriptRequest<Module> {
+interface ScriptRequest<Module> {
   file: string;
   /** The usable module, or nothing. Asked when the script has run and again when the time is up. */
   take(): Module | undefined;

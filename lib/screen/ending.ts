@@ -2,7 +2,7 @@ import type { Host } from "../../contracts/host";
 import { AT_ONCE_MS, hasWaited, noteWaited } from "../net/waited-writes";
 import { endingOf } from "./answer";
 
-export interface EndingTexts {
+interface EndingTexts {
   /** Once the server has confirmed it. Nothing for a screen that says so itself. */
   done?: string;
   waits: string;

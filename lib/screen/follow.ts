@@ -34,7 +34,7 @@ export type FollowedWrite = State & {
 };
 
 /** All that is named must fit. */
-export interface WriteFilter {
+interface WriteFilter {
   key?: string;
   /** The address or its beginning: "/api/tasks". */
   path?: string;

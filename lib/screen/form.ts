@@ -41,7 +41,7 @@ export interface Submission<Values> {
 }
 
 /** A record that a colleague has changed meanwhile. `show` makes the fields show it, and the next save stands on it. */
-export interface Present extends Change {
+interface Present extends Change {
   show(): void;
 }
 

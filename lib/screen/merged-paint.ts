@@ -8,7 +8,7 @@
  *
  * For that moment the data are newer than the page. A write must go by what its control shows, such as `aria-checked`.
  */
-export interface MergedPaint {
+interface MergedPaint {
   /** A read has brought news. */
   soon(): void;
   /** The person has acted, or what is on screen may stay no longer: another city's figures, for one. */

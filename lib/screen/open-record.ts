@@ -9,7 +9,7 @@ import type { RecordPlace } from "../domain/audit/place";
 import { globals } from "../globals";
 import { keepRevealed } from "./reveal";
 
-export type Arrival =
+type Arrival =
   | "shown"
   /** Its screen is open, and the record is not there any more. */
   | "missing"

@@ -9,7 +9,7 @@ const KEYS = {
 };
 const COMPARISON_KEY = "tq:dir:compare";
 
-export type NamedView = keyof typeof KEYS;
+type NamedView = keyof typeof KEYS;
 
 export function rememberedViews(): RememberedViews {
   return {

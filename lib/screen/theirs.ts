@@ -49,7 +49,7 @@ export function refusalIn(form: Element, write: Refused): string {
   return form.querySelector("[data-theirs]") ? refusalInShort(write) : write.message;
 }
 
-export interface Known {
+interface Known {
   typed: string;
   /** The server's value that the person has last seen. */
   shown: string | undefined;

@@ -10,7 +10,7 @@ import { chipHtml } from "../../lib/screen/look/controls";
 import { formatTotals, totalsByCurrency } from "../../lib/screen/money-field";
 import { pluralize } from "../../lib/text";
 
-export interface Sum {
+interface Sum {
   amount: number;
   currencyCode: string;
 }

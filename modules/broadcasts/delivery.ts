@@ -12,7 +12,7 @@ export const TARGETS = "/api/broadcasts/targets";
 const arrived = new WeakMap<File, unknown>();
 
 /** Each says its own failure: without its picture a broadcast has not even begun to leave. */
-export interface DeliveryCommands {
+interface DeliveryCommands {
   broadcast: Command;
   picture: Command;
 }

@@ -41,7 +41,7 @@ export function selectedCities(draft: BroadcastDraft, cities: readonly CityRecor
   return draft.scope === "cities" ? codes.filter((code) => draft.cities.has(code)) : codes;
 }
 
-export interface Reach {
+interface Reach {
   text: string;
   /** People in personal mode, cities otherwise. */
   count: number;

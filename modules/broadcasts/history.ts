@@ -100,7 +100,7 @@ function cardHtml(item: BroadcastItem, detail: Html | false, cityTitle: CityTitl
   </article>`;
 }
 
-export interface HistoryView {
+interface HistoryView {
   expandedId: number | undefined;
   details: ReadonlyMap<number, BroadcastReply>;
   cityTitle: CityTitle;

@@ -99,7 +99,7 @@ function parseManager(manager: Fields): CityManager {
 const amountOf = (value: unknown) => asNumber(value) || "";
 
 /** Ids and flags may come as numbers, and what a city has nothing of may be left out. */
-export function parseCity(value: unknown): AdminCity {
+function parseCity(value: unknown): AdminCity {
   const city = asRecord(value);
   const [provision, automation] = [asRecord(city.provision), asRecord(city.automation)];
   return {

@@ -11,7 +11,7 @@ import { PlanRefusal } from "./reads";
 import { type DayPlanEditorState, isCurrent, newEditor } from "./state";
 import { keptPlans, restoreStored } from "./stored";
 
-export interface Afterwork {
+interface Afterwork {
   /** Takes up every plan of which the device still holds something. */
   resume(): Promise<void>;
   /** An editor takes the plan over, also from another window, until its signal says that it has ended. */

@@ -28,7 +28,7 @@ export interface Painting {
   revalidate: boolean;
 }
 
-export type QuickAddKind = "expense" | "settle";
+type QuickAddKind = "expense" | "settle";
 
 /** What the board asks of its parts. */
 export interface Part {

@@ -49,7 +49,7 @@ function pageUrl(filter: string, { limit = PAGE, offset = 0, boundaryMaxId }: Pa
   return `/api/audit?${filter && `${filter}&`}limit=${limit}&offset=${offset}${boundary}`;
 }
 
-export interface FeedOptions {
+interface FeedOptions {
   filter(): string;
   paint(): void;
   onStatus(status: ReadStatus): void;

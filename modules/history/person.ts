@@ -9,7 +9,7 @@ import { auditActorName } from "../../lib/domain/people";
 import { asRecord, isRecord } from "../../lib/parse";
 import { personHtml } from "../../lib/screen/look/person";
 
-export interface Author {
+interface Author {
   name: string;
   photo: string;
   employeeId: string;

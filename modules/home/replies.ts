@@ -11,7 +11,7 @@ import { readDashboard, readMyDay } from "./records";
 const UNUSABLE = "Сервер вернул неполные данные";
 
 /** Days before the running one. Further east that is another date, so a date that nobody has picked holds for one city. */
-export type Ago = "0" | "1" | undefined;
+type Ago = "0" | "1" | undefined;
 
 export const dashboardUrl = (date: string, ago?: Ago) => withQuery("/api/dashboard", { date, ...(ago && { ago }) });
 export const myDayUrl = (date: string, ago?: Ago) => withQuery("/api/my-day", { date, ...(ago && { ago }) });

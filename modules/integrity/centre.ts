@@ -19,7 +19,7 @@ interface DataState {
   missing: readonly string[];
 }
 
-export interface Access {
+interface Access {
   canSubmit: boolean;
   canResolve: boolean;
   canReopen: boolean;

@@ -61,10 +61,10 @@ export interface Card extends City {
   owner?: NetworkOwner | null;
 }
 
-export type Level = "critical" | "attention" | "insufficient_data" | "healthy";
+type Level = "critical" | "attention" | "insufficient_data" | "healthy";
 export type Filter = "all" | "action" | "no-plan" | "fill";
 
-export interface Reason {
+interface Reason {
   code: string;
   text: string;
   /** "unknown": data is missing or old, which alone never makes a city urgent. */

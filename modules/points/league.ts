@@ -52,7 +52,7 @@ export const SORTS = [
   ["avg", "За выход"],
   ["name", "Название"],
 ] as const;
-export type SortKey = (typeof SORTS)[number][0];
+type SortKey = (typeof SORTS)[number][0];
 
 const COMPARE: Record<SortKey, (one: Point, other: Point) => number> = {
   eff: (one, other) => one.rank - other.rank,

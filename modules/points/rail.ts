@@ -8,7 +8,7 @@ import { emptyBlock, listBlock, noteBlock, type Row } from "../../lib/screen/rai
 import { money, ratio } from "../../lib/screen/rail-figures";
 import type { RankingItem } from "../../lib/screen/ranked-sheet/sheet";
 
-export interface RailData {
+interface RailData {
   cityTitle: string;
   points: readonly RankingItem[];
 }

@@ -16,7 +16,7 @@ import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
 import type { UnsavedPost } from "./writes";
 import "./posts.css";
 
-export interface BoardView {
+interface BoardView {
   profile: SignedInProfile | null;
   cityTitle(code: string): string;
 }

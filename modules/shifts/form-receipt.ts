@@ -6,7 +6,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { type FollowedWrite, followWrites, standingOf } from "../../lib/screen/follow";
 import { type Change, changeIn, refusalIn } from "../../lib/screen/theirs";
 
-export type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
+type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
 type Refused = Extract<FollowedWrite, { state: "refused" }>;
 
 interface Endings {

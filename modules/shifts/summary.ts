@@ -52,7 +52,7 @@ export function summarize(
   };
 }
 
-export type DayCondition = "muted" | "alert" | "warn" | "fine";
+type DayCondition = "muted" | "alert" | "warn" | "fine";
 
 /** `weekMax` is the most people on one day of the week. */
 export function dayCondition(count: number, weekMax: number, isPast: boolean): DayCondition {

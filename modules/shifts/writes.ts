@@ -6,6 +6,7 @@ import type { Reply } from "../../contracts/reply";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { paintAttribute } from "../../lib/dom/paint";
+import { isQuickStatus } from "../../lib/domain/offline-catalogue";
 import { SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
@@ -39,10 +40,6 @@ const SENT_FIELDS = ["name", "phone", "status", "slot_time"] as const;
 
 export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWrite, "body">) =>
   asText(body.offlineOperation).startsWith(`shift.${subject}.`);
-
-/** A quick status names no time: only the editor's save does. */
-const isQuickStatus = ({ body }: Pick<OutboxEntry, "body">) =>
-  body.offlineOperation === UPDATE && body.slot_time === undefined;
 
 type Refused = Extract<FollowedWrite, { state: "refused" }>;
 
@@ -101,7 +98,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
   }
 
   function tellRefused(write: Refused): void {
-    const isStatus = isQuickStatus(write);
+    const isStatus = isQuickStatus(write.body);
     // Both have said the same.
     if (isStatus && theirsIn(write.entry).status === write.body.status)
       void globalThis.TarkelPWA?.discardRejected(write.entry);
@@ -162,7 +159,7 @@ export function createShiftWrites(host: Host, repaint: () => void) {
           write.state === "refused" &&
           write.body.offlineOperation === UPDATE &&
           write.body.id === slotId &&
-          !isQuickStatus(write),
+          !isQuickStatus(write.body),
       ),
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));

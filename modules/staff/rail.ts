@@ -7,7 +7,7 @@ import { emptyBlock, listBlock, noteBlock, type Row } from "../../lib/screen/rai
 import { mean, money, percent, ratio } from "../../lib/screen/rail-figures";
 import type { RankingItem } from "../../lib/screen/ranked-sheet/sheet";
 
-export interface RailData {
+interface RailData {
   cityCode: string;
   people: readonly RankingItem[];
 }

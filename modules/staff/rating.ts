@@ -34,7 +34,7 @@ export const SORTS = [
   ["ex", "Выходы"],
   ["avg", "За выход"],
 ] as const;
-export type SortKey = (typeof SORTS)[number][0];
+type SortKey = (typeof SORTS)[number][0];
 
 const FIGURES: Record<SortKey, (person: Photographer) => number> = {
   total: ({ takings }) => takings,

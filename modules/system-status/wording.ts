@@ -114,7 +114,7 @@ export function adviceOf({ title, detail, reasonCode = "", metrics = {} }: Syste
   );
 }
 
-export interface Queue {
+interface Queue {
   attention: number;
   retrying: number;
   /** 0 when the server did not say. */

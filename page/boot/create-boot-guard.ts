@@ -9,12 +9,12 @@ const STAGE_LABELS = {
   render: "Открытие интерфейса",
 };
 
-export type BootStage = keyof typeof STAGE_LABELS;
+type BootStage = keyof typeof STAGE_LABELS;
 
 /** Answers true when it opened the saved start-up, or a text that says why not. */
-export type OfflineHandler = () => unknown;
+type OfflineHandler = () => unknown;
 
-export interface BootFailure {
+interface BootFailure {
   title: string;
   detail: string;
 }

@@ -1,12 +1,10 @@
 // A refusal that came as a new page would empty all three passwords. So the form stays, and only its message changes.
+import { USUAL_LIMIT_MS } from "../../lib/net/api";
 import { withinLimit } from "../../lib/net/request";
-
-/** On a silent line the button would never come back. */
-const LIMIT_MS = 20_000;
 
 async function submit(form: HTMLFormElement): Promise<string> {
   const body = new URLSearchParams([...new FormData(form)].map(([name, value]) => [name, String(value)]));
-  const answer = await withinLimit(LIMIT_MS, undefined, async (signal) => {
+  const answer = await withinLimit(USUAL_LIMIT_MS, undefined, async (signal) => {
     const response = await fetch(form.action, { method: "POST", body, redirect: "manual", signal });
     return response.type === "opaqueredirect" ? undefined : response.text();
   });

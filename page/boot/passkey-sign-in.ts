@@ -1,18 +1,17 @@
 import { whileDisabled } from "../../lib/dom/dom";
 import { addsAccount, othersHaveStopped, stopOtherTabs } from "../../lib/net/account-change";
+import { USUAL_LIMIT_MS } from "../../lib/net/api";
 import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { hostTakesPasskeys } from "../../lib/net/passkey-host";
 import { withinLimit } from "../../lib/net/request";
 import { asRecord, asText } from "../../lib/parse";
-
-const REQUEST_LIMIT_MS = 20_000;
 
 /** Its message is for the person. */
 class Refusal extends Error {}
 
 async function post(step: string, body: object): Promise<Record<string, unknown>> {
   const init = { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) };
-  const reply = await withinLimit(REQUEST_LIMIT_MS, undefined, async (signal) => {
+  const reply = await withinLimit(USUAL_LIMIT_MS, undefined, async (signal) => {
     const response = await fetch(`/auth/passkey/login/${step}`, { ...init, signal });
     return asRecord(await response.json());
   }).catch(() => asRecord(undefined));

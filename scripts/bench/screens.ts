@@ -21,7 +21,7 @@ export interface ScreenTimes {
 
 type Memory = Awaited<ReturnType<typeof memory>>;
 
-export interface Screens {
+interface Screens {
   times: ScreenTimes[];
   /** After the first round of visits, in the middle and after the last. */
   memory: Memory[];

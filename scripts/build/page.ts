@@ -5,7 +5,7 @@ import { MIN_PASSWORD_LENGTH } from "../../lib/domain/password.ts";
 import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings.ts";
 import { BROWSERS } from "../manifest.ts";
 
-export interface PageInputs {
+interface PageInputs {
   /** The tags of the page's script and of the sheet that its modules import. */
   scriptTags: string;
   define: Record<string, string>;

@@ -14,7 +14,7 @@ import { assignPacks, GROUND_PACK, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
 import type { Site } from "./site";
 import { areaOf, type Source } from "./sources";
 
-export interface ScriptInputs {
+interface ScriptInputs {
   /** In the order in which they run. */
   pageScripts: readonly string[];
   entries: readonly FoundEntry[];

@@ -2,7 +2,7 @@
 import type { Browser, Page } from "@playwright/test";
 import type { Clip } from "./mp4";
 
-export interface Format {
+interface Format {
   size: number;
   framesPerSecond: number;
   bitrate?: number;

@@ -151,7 +151,7 @@ export function readLesson(academy: Academy, employeeId: string, lessonId: strin
   return { learner, xpGained, questXp };
 }
 
-export interface Attempt {
+interface Attempt {
   testId: string;
   pointsAward: number;
   scorePercent: number;

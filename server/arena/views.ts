@@ -18,7 +18,7 @@ import { prospectsOf, transferOf } from "./stakes";
 
 export const CAPTAIN_TITLE = "Руководитель города";
 
-export interface Viewer {
+interface Viewer {
   account: Account;
   /** The city that was asked about. Every other city's duel is only looked at. */
   city: City | null;

@@ -40,7 +40,7 @@ const MOST_OPTIONS = 10;
 const LATE_MS = 3_600_000;
 
 /** What a new message is made of, whoever sends it: a person or the clock. */
-export interface Sending {
+interface Sending {
   clientKey: string;
   fingerprint: string;
   body: string;

@@ -25,7 +25,7 @@ export interface Person {
   isPresent: boolean;
 }
 
-export type Directory = ReadonlyMap<string, Person>;
+type Directory = ReadonlyMap<string, Person>;
 
 function directoryOf(world: World): Directory {
   const people = new Map<string, Person>();

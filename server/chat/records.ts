@@ -118,7 +118,7 @@ export interface ScheduledText {
   error: string;
 }
 
-export interface Belongings {
+interface Belongings {
   /** By room, or by room and thread. */
   drafts: Map<string, StoredDraft>;
   preferences: Map<string, Omit<ChatRoomPreference, "roomId"> & Revisioned>;

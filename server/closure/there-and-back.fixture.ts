@@ -42,7 +42,7 @@ export type Office = ReturnType<typeof openOffice>;
 type Act = (office: Office) => Promise<unknown>;
 
 /** Each is made in an office where the first thing was done, and in one where it never was. */
-export const COLLEAGUES: Readonly<Record<string, Act>> = {
+const COLLEAGUES: Readonly<Record<string, Act>> = {
   "a check arrives": async ({ server }) =>
     server.switches.deliverCheck({ city: CITY, employee: "Анна Ветрова", amount: 1500 }),
   "takings are corrected": async ({ post, get }) => {

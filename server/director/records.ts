@@ -46,7 +46,7 @@ export interface PayIn {
 }
 
 /** How a month's money is shared once it has been closed. Later shares and owners change nothing of it. */
-export interface AgreedShares {
+interface AgreedShares {
   /** By city id. A day without shifts is never closed itself, yet a refund on it is shared out: by these. */
   cityShares: Map<string, City["shares"]>;
   partners?: DirectorPartner[];

@@ -9,7 +9,7 @@ import { agreedSharesIn, directorExpensesOf, type MonthClosure, ownersOf, type P
 import { firstMonthOfBooks, seedPartners, seedPayIns } from "./seed";
 import { sharesOf, splitOf } from "./split";
 
-export interface PartnerMonth extends DirectorPartner {
+interface PartnerMonth extends DirectorPartner {
   accrued: number;
   paid: number;
   /** Of this month alone; with what was carried in, it is the balance. */

@@ -30,7 +30,7 @@ export interface StoredFile extends Upload {
   storedAt: number;
 }
 
-export interface UploadRules {
+interface UploadRules {
   maxBytes: number;
   /** Without it any file is taken. */
   only?: { types: readonly string[]; refusal: string };

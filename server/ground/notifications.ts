@@ -89,16 +89,17 @@ export function hearNotices(listener: Listener): void {
   listeners.push(listener);
 }
 
-export function isFor(world: World, account: Account, { authorId, audience, to = {}, city }: StoredNotice): boolean {
-  const { id = account.id, employeeId = account.employeeId, fullName = account.fullName } = to;
-  const isMeant = id === account.id && employeeId === account.employeeId && fullName === account.fullName;
-  const isTheirs = authorId !== account.id && isMeant && (!city || seesCity(account, city));
-  return isTheirs && audience(lastingSelf(world, account));
+/** Their lasting cities are found once for all notices. */
+export function isFor(world: World, account: Account): (notice: StoredNotice) => boolean {
+  const lasting = lastingSelf(world, account);
+  return ({ authorId, audience, to = {}, city }) => {
+    const { id = account.id, employeeId = account.employeeId, fullName = account.fullName } = to;
+    const isMeant = id === account.id && employeeId === account.employeeId && fullName === account.fullName;
+    return authorId !== account.id && isMeant && audience(lasting) && (!city || seesCity(account, city));
+  };
 }
 
 /** Newest first. Nobody is told of their own doing. */
 export function noticesFor(world: World, account: Account): StoredNotice[] {
-  return stored(world)
-    .notices.filter((notice) => isFor(world, account, notice))
-    .reverse();
+  return stored(world).notices.filter(isFor(world, account)).reverse();
 }

@@ -1,7 +1,7 @@
 import { readWhole } from "./fields";
 import type { Body } from "./http";
 
-export interface PageSize {
+interface PageSize {
   usual: number;
   most: number;
 }

@@ -18,7 +18,7 @@ export interface Route {
   handle(http: Http): Response | Promise<Response>;
 }
 
-export interface Read<Subject extends Found, Reply> extends Access, Located<Subject> {
+interface Read<Subject extends Found, Reply> extends Access, Located<Subject> {
   /** JSON, or a response of its own for a file. */
   reply(call: RequestCall, found: Subject): Reply | Response | Promise<Reply | Response>;
 }

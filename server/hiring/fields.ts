@@ -8,7 +8,7 @@ import { isClockTime, readDate, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Candidate } from "./records";
 
-export type Contacts = Pick<Candidate, "name" | "phone" | "telegram" | "comment">;
+type Contacts = Pick<Candidate, "name" | "phone" | "telegram" | "comment">;
 
 const NOBODY: Contacts = { name: "", phone: "", telegram: "", comment: "" };
 

@@ -19,7 +19,7 @@ import { mainOf } from "./saves";
 const PAGE = { usual: 20, most: 20 };
 const SOURCES = ["audit", "workday", "expenses", "inventory", "equipment"];
 
-export interface Case {
+interface Case {
   finding: Finding;
   status: CaseStatus;
 }

@@ -16,7 +16,7 @@ import { decidesCases, submitsReviews } from "./rights";
 
 type Decision = "submitted" | "resolved" | "reopened";
 
-export interface Review {
+interface Review {
   status: Decision;
   reason: string;
   actor: Actor;
@@ -31,7 +31,7 @@ export interface Review {
 }
 
 /** What a command names: an event or a case, with the key of their review. */
-export interface Reviewed {
+interface Reviewed {
   city: City | null;
   key: string;
   /** As the reads name it. */

@@ -17,7 +17,7 @@ export interface Share {
   total: PersonSums;
 }
 
-export interface Contender extends PersonSums {
+interface Contender extends PersonSums {
   identity: string;
   /** The city that brought most. */
   city: City;

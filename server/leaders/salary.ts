@@ -21,12 +21,12 @@ import { seedDay } from "../workday/seed/days";
 import { bookedBySeed, UNSENT_DAYS } from "../workday/seed/past";
 
 /** All that was paid for one day, in whole units. Neither member follows a later change of the day. */
-export interface SalaryMark {
+interface SalaryMark {
   amount: number;
   recipient: Actor;
 }
 
-export type Obstacle =
+type Obstacle =
   "day_open" | "active_city_duel_reservation" | "captain_missing" | "negative_salary_reconciliation" | "already_paid";
 
 /** Whole units. */
@@ -37,7 +37,7 @@ interface Earned {
   salary: number;
 }
 
-export interface LeaderDay extends Earned, Balance {
+interface LeaderDay extends Earned, Balance {
   city: City;
   date: string;
   isClosed: boolean;

@@ -16,7 +16,7 @@ const DUE_WORK_TICK_MS = 15_000;
 // A browser quietly sends a request again when a kept connection just closes. A broken answer it reports.
 const BROKEN_ANSWER = "HTTP/1.1 200 OK\r\nContent-Length: 1\r\nContent-Length: 2\r\n\r\n";
 
-export interface Listening {
+interface Listening {
   url: string;
   close(): Promise<void>;
 }

@@ -18,7 +18,7 @@ export interface FactoryTemplate {
   write(values: Readonly<Record<Placeholder, string>>): Text;
 }
 
-export interface Kind {
+interface Kind {
   kind: string;
   label: string;
   /** All its texts are urgent. */

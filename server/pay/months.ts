@@ -13,14 +13,14 @@ import { type Person, type PersonFigures, totalOf } from "./payout";
 /** A date on which somebody went out, with what the boards need beside its sums. */
 export type WorkedDay = Pick<PersonDay, "date" | "revenue" | "minutes" | "checkCount" | "checkSum">;
 
-export interface PersonWork {
+interface PersonWork {
   person: Person;
   figures: PersonFigures;
   /** Oldest first. */
   days: readonly WorkedDay[];
 }
 
-export interface UntouchedWork {
+interface UntouchedWork {
   /** For each of the dates. One on which nobody went out was never closed. */
   isClosedOn: ReadonlyMap<string, boolean>;
   /** By `personKey`: the closed days, without postings and awards, which come and go. */

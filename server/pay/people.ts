@@ -17,12 +17,12 @@ import { untouchedWork, type WorkedDay } from "./months";
 import { noFigures, type Person, type PersonFigures, payoutOf, totalOf } from "./payout";
 import { duelPostingsOf } from "./postings";
 
-export interface Counting {
+interface Counting {
   /** Money is owed for closed days only, so open ones are left out unless this is set. */
   withOpenDays?: boolean;
 }
 
-export interface PersonTotal extends Person, PersonFigures {
+interface PersonTotal extends Person, PersonFigures {
   /** Oldest first. */
   days: PersonDay[];
 }

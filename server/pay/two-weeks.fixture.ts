@@ -11,8 +11,8 @@ import type { City, Employee } from "../ground/world";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { FIRST_RULE } from "../penalties/rule";
 
-export const FIRST_DAY = "2026-07-25";
-export const LAST_DAY = "2026-08-07";
+const FIRST_DAY = "2026-07-25";
+const LAST_DAY = "2026-08-07";
 export const DATES = Array.from({ length: 14 }, (_unused, place) => addDaysIso(FIRST_DAY, place));
 export const CITIES = ["severogorsk", "aksai"] as const;
 

@@ -13,12 +13,15 @@ import { knownPayouts, type Payout, payoutEntry, payoutsOf } from "./records";
 export const paidFact = ({ employeeId, name }: Person) => `paid ${employeeId || nameKey(name)}`;
 export const noteFact = ({ id }: Pick<Payout, "id">) => `note ${id}`;
 
-/** Seeded payouts come with the month that is read, so only those that somebody has made can outdate a payout. */
+/**
+ * Seeded payouts come with the month that is read, so only those that somebody has made can outdate a payout. Their order is
+ * that of the list in which they came, and tells nothing.
+ */
 function factsOf(payouts: readonly Payout[]): Marks {
-  const facts: Record<string, unknown[]> = {};
+  const facts: Record<string, string[]> = {};
   for (const payout of payouts.filter(({ clientKey }) => clientKey !== undefined)) {
     const name = paidFact(payout);
-    facts[name] = [...(facts[name] ?? []), payout.id];
+    facts[name] = [...(facts[name] ?? []), payout.id].sort();
   }
   return { ...facts, ...Object.fromEntries(payouts.map((payout) => [noteFact(payout), payout.note])) };
 }

@@ -6,7 +6,7 @@ import type { PersonDay } from "../pay/day-people";
 import { totalsByPerson } from "../pay/people";
 import { type Payout, payeeName, payoutsOf } from "./records";
 
-export interface Payee {
+interface Payee {
   name: string;
   days: PersonDay[];
   payouts: Payout[];

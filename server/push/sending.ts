@@ -64,7 +64,7 @@ export function postQuietly(world: World, address: BrowserAddress, message: stri
 
 function send(world: World, notice: StoredNotice): void {
   for (const account of world.accounts) {
-    if (!isFor(world, account, notice) || !isPushedNow(world, account, notice)) continue;
+    if (!isFor(world, account)(notice) || !isPushedNow(world, account, notice)) continue;
     const subscriptions = subscriptionsOf(world, account);
     if (subscriptions.length === 0) continue;
     const message = messageFor(world, account, notice);

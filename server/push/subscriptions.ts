@@ -18,7 +18,7 @@ export interface BrowserAddress {
   keys: BrowserKeys;
 }
 
-export interface Subscription extends BrowserAddress {
+interface Subscription extends BrowserAddress {
   /** Whoever posted it last. It ends with this sign-in. */
   session: Session;
   deviceId?: string;

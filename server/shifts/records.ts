@@ -25,7 +25,7 @@ export interface Template extends Omit<ShiftTemplate, "_offlineCurrent"> {
   revision: number;
 }
 
-export interface Week {
+interface Week {
   /** How many people are needed when. Bookings are not held to it; photographers' requests are. */
   norm: ShiftTemplateCell[];
   normRevision: number;

@@ -2,7 +2,7 @@
 import { sleep } from "../../lib/async";
 import { asRecord, parseJson } from "../../lib/parse";
 
-export interface RequestPattern {
+interface RequestPattern {
   /** One method, or "WRITE" for all but GET and HEAD. */
   method?: string;
   /** A text must equal the path; a regular expression is searched in the path with its query. */
@@ -32,7 +32,7 @@ export interface SeenRequest {
   struck: boolean;
 }
 
-export interface Fault {
+interface Fault {
   readonly hits: number;
   /** Settles when the fault first takes effect. */
   readonly hit: Promise<void>;

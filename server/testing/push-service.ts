@@ -4,7 +4,7 @@ import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { asRecord, parseJson } from "../../lib/parse";
 import { decryptWith } from "../push/encryption";
 
-export interface ReceivedPush {
+interface ReceivedPush {
   endpoint: string;
   /** As the service worker gets it. */
   text: string;

@@ -26,7 +26,7 @@ export interface TestServerOptions extends Partial<Omit<ServerOptions, "now">> {
   now?: Moment;
 }
 
-export interface DeliveredCheck {
+interface DeliveredCheck {
   /** The employee's full name or id. */
   employee: string;
   amount: number;

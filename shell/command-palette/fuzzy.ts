@@ -1,7 +1,7 @@
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
 
-export interface Match {
+interface Match {
   score: number;
   positions: number[];
 }

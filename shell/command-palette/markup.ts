@@ -12,7 +12,7 @@ export interface Row extends PaletteItem {
   left?: number;
 }
 
-export interface ResultList {
+interface ResultList {
   query: string;
   commands: readonly Row[];
   records: readonly Row[];

@@ -15,7 +15,7 @@ import { liveRefresh } from "./live-refresh";
 const PROFILE_LIMIT_MS = 8000;
 
 /** "ended": the page is leaving, or another path has changed the profile meanwhile. */
-export type AccessOutcome = "confirmed" | "unreachable" | "ended";
+type AccessOutcome = "confirmed" | "unreachable" | "ended";
 
 function haltApp(): void {
   visits.openScreen()?.keepDraft?.();

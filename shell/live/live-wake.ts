@@ -14,9 +14,9 @@ const LONGEST_RECHECK_PAUSE_MS = 60_000;
 const FIRST_RECHECK_PAUSES_MS = [3000, 15_000];
 
 /** "return": the person or the network came back. "timer": a tick found the access check still open. */
-export type WakeCause = "return" | "interaction" | "timer";
+type WakeCause = "return" | "interaction" | "timer";
 
-export interface LiveClock {
+interface LiveClock {
   restartTimer(): void;
   hasTimer(): boolean;
   lastTickAt(): number;

@@ -6,7 +6,7 @@ import type { TourStep } from "./tracks";
 
 const GAP = 12;
 
-export interface Box {
+interface Box {
   left: number;
   top: number;
   right: number;

@@ -1,7 +1,7 @@
 import type { Host } from "../../contracts/host";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 
-export interface WriteContext {
+interface WriteContext {
   actor: string;
   city: string;
   /** The person may write in some city. */

@@ -21,7 +21,7 @@ function guard(route: string, entries: string, allowed: boolean, fallback = "sum
 
 const applyGoalsAccess = () => guard("goals", "#goalsNavItem", false, "team");
 
-export function applyRoleMobileNavigation(): void {
+function applyRoleMobileNavigation(): void {
   const current = rights();
   const bar = document.querySelector<HTMLElement>(".bottom-tabbar");
   wireTabSettings(rights, applyRoleMobileNavigation);

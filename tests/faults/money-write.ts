@@ -12,7 +12,7 @@ import { mountScreen } from "../support/mount-screen";
 
 export type Mounted = Awaited<ReturnType<typeof mountScreen>>;
 
-export interface MoneyWrite {
+interface MoneyWrite {
   /** As the server declares it. */
   route: string;
   login: string;
@@ -43,7 +43,7 @@ export type MoneyWrites = Readonly<Record<string, MoneyWrite>>;
 const PATIENTLY = { timeout: 20_000, interval: 20 };
 
 /** The method and path of `route`, for the server's switches. */
-export function patternOf({ route }: Pick<MoneyWrite, "route">) {
+function patternOf({ route }: Pick<MoneyWrite, "route">) {
   const [method = "", path = ""] = route.split(" ");
   return { method, path: RegExp(`^${path.replace(/:\w+/g, "[^/?]+")}(\\?|$)`) };
 }

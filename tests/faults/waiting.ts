@@ -90,7 +90,7 @@ const OF_RECORD = "names no city, so the server alone judges it by its record";
 const OF_ACCOUNT = "belongs to the account";
 const OF_PHOTOGRAPHER = "a photographer has one city, that of their card";
 
-export const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
+const KINDS: Readonly<Record<OutboxKind, Kind | string>> = {
   "operation-command": commands,
   "summary-note":
     async ({ outbox, city }, note) =>

@@ -88,7 +88,7 @@ function findNamesakes(): string[] {
  * Controls that whoever hears the page can't tell apart: mostly those of a list, whose rows don't say whose they are. A list is
  * found by that alone, however it is made.
  */
-export async function namesakes(page: Page): Promise<string[]> {
+async function namesakes(page: Page): Promise<string[]> {
   await loadAxe(page);
   return page.evaluate(findNamesakes);
 }

@@ -11,7 +11,7 @@ import { STILL_OPEN } from "./still-open";
 import { loaded } from "./views";
 
 /** Screen and tab → fault → the windows in which it shows. */
-export type Faults = Record<string, Record<string, string>>;
+type Faults = Record<string, Record<string, string>>;
 
 const CHOSEN = process.env.WINDOWS?.split(" ");
 const LAPTOPS = ["1280x720", "1366x768", "1440x900", "1536x864", "1920x1080"];

@@ -2,7 +2,7 @@
 import { expect, type Page } from "@playwright/test";
 import { listen } from "./ear";
 
-export interface Field {
+interface Field {
   /** The same on every device, and after a repaint. */
   address: string;
   /** Equal for the same field of another record. */
@@ -94,7 +94,7 @@ async function click(page: Page, address: string): Promise<Field | undefined> {
 
 const openDialogs = (page: Page) => page.locator("dialog[open]").count();
 
-export interface Typed {
+interface Typed {
   texts: string[];
   faults: string[];
   /** Two numbers that stand in the field as one. In a comment they may; as a number they must not reach the server. */

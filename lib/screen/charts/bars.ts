@@ -13,7 +13,7 @@ import { isValue, rounded, scaleOf } from "./scale";
  *   barChartHtml({ label: "Сбор по дням", points, series: [{ label: "сбор", tone: "info", values }], current: 15, plan: 150000 })
  */
 
-export interface BarChart extends Plot<PlotSeries> {
+interface BarChart extends Plot<PlotSeries> {
   /** A dashed ink line across the bars. */
   plan?: number;
   /** For a few bars: the first series' values stand above them, in place of the axis. */

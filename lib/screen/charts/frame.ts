@@ -28,7 +28,7 @@ export function placeholderHtml({ loading, empty = "Нет данных" }: Char
   return undefined;
 }
 
-export interface LegendItem {
+interface LegendItem {
   label: HtmlValue;
   /** Ink where there is none. */
   tone?: Tone;

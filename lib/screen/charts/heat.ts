@@ -14,7 +14,7 @@ import "./shapes.css";
  *   heatHtml({ label: "Деньги по часам", columns: hours, rows: WEEKDAYS_SHORT, cells })
  */
 
-export interface HeatCell {
+interface HeatCell {
   /** `null` for what is still to come. */
   value: number | null;
   /** The value line: «Сб 14:00 · 9 400 ₽». */
@@ -31,7 +31,7 @@ interface HeatLook extends ChartState {
   tone?: Tone;
 }
 
-export interface Heat extends HeatLook {
+interface Heat extends HeatLook {
   columns: readonly string[];
   rows?: readonly string[];
   /** Row after row; `null` leaves a place free. */

@@ -11,7 +11,7 @@ import { isValue, labelledPlaces, type Scale } from "./scale";
  * chart fits any width without being measured, and no label is stretched.
  */
 
-export interface PlotPoint {
+interface PlotPoint {
   /** On the axis: «12». */
   label: string;
   /** On the value card: «12 июля, вс». */

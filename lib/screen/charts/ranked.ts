@@ -35,7 +35,7 @@ export interface RankedRow {
   press?: Marks;
 }
 
-export interface RankedBars extends ChartState {
+interface RankedBars extends ChartState {
   rows: readonly RankedRow[];
   tone?: Tone;
   /** The full length; the largest value unless given. */

@@ -13,7 +13,7 @@ import "./shapes.css";
  *   categoriesHtml({ parts: [{ label: "Аренда", value: 12100 }], format: money })
  */
 
-export interface Ring extends ChartState {
+interface Ring extends ChartState {
   /** `null` where there is no goal. Over 100 the ring is full and the figure goes on. */
   percent: number | null;
   tone?: Tone;
@@ -37,7 +37,7 @@ export function ringHtml(ring: Ring): Html {
   );
 }
 
-export interface Categories extends ChartState {
+interface Categories extends ChartState {
   /** A negative part (a refund) is listed, and has no share. */
   parts: readonly { label: HtmlValue; value: number; tone?: Tone }[];
   /** How many are named under the bar; all unless said. */

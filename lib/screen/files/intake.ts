@@ -59,7 +59,7 @@ export function chooseFiles({ types, count }: FileLimits = {}, within: Element =
   });
 }
 
-export interface IntakeOptions {
+interface IntakeOptions {
   limits: FileLimits;
   /** `place` is the matching element that the files were meant for, or the root. Its form is not saved before this is done. */
   take(files: File[], place: HTMLElement): unknown;
@@ -153,7 +153,7 @@ export function chooseInto(input: HTMLInputElement | null | undefined, pictures:
   input.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
-export interface PasteOptions {
+interface PasteOptions {
   take(pictures: File[], place: HTMLElement): unknown;
   /** A selector, where each card takes pictures of its own. A paste goes to the one that the person is in. */
   places?: string;

@@ -3,7 +3,7 @@
 import { waitAtMost } from "../../async";
 import { deviceDatabase } from "../../device-database";
 
-export interface KeptReceipt {
+interface KeptReceipt {
   /** Its upload's. */
   key: string;
   /** Who hands it in, and for which record. */

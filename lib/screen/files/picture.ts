@@ -5,7 +5,7 @@
  *   const avatar = await readDataUrl(await shrinkPicture(file, { side: 256, square: true }));
  */
 
-export interface PictureSize {
+interface PictureSize {
   /** The longer side at most; a smaller picture keeps its size. */
   side: number;
   /** The centre square, at exactly that side. */

@@ -20,14 +20,14 @@ import { errorMessage } from "../../parse";
 import { isFailed, type Outcome } from "../outcome";
 import "./uploads.css";
 
-export interface Upload {
+interface Upload {
   readonly key: string;
   file: File;
   isSending: boolean;
   error: string;
 }
 
-export interface UploadOptions {
+interface UploadOptions {
   /** Shrinks a photo, say. It runs once per file: a repeat must send the same bytes under the same key. */
   prepare?(file: File): Promise<File>;
   /** For files that may be handed in again: one whose key is already waiting is not added twice. */
@@ -36,7 +36,7 @@ export interface UploadOptions {
   changed(): void;
 }
 
-export interface Uploads {
+interface Uploads {
   /** Those that have not got through yet. */
   readonly waiting: readonly Readonly<Upload>[];
   /** Only while sending. */

@@ -23,7 +23,7 @@ import "./board.css";
  * A field in a row takes `class="input input-inline"`; `class="on-hover"` shows a button under the pointer only.
  */
 
-export interface Board {
+interface Board {
   label: string;
   /** The widths of the rows' `cells`, as grid columns. The title takes the rest. */
   columns?: string;
@@ -42,7 +42,7 @@ export function boardHtml({ label, columns, filters, rows, foot, bulk }: Board):
   </section>`;
 }
 
-export interface GroupHead {
+interface GroupHead {
   key: string;
   name: HtmlValue;
   /** Count and sum. */
@@ -118,7 +118,7 @@ export function quickActionsHtml(status: HtmlValue, actions: HtmlValue): Html {
   return html`<span class="quick"><span class="quick-status">${status}</span><span class="quick-actions on-hover">${actions}</span></span>`;
 }
 
-export interface BulkBar {
+interface BulkBar {
   /** Count and sum. */
   title: HtmlValue;
   note?: HtmlValue;

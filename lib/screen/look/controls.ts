@@ -53,7 +53,7 @@ export interface Choice {
   marks?: Marks;
 }
 
-export interface Choices {
+interface Choices {
   /** The group's name for a screen reader. */
   label: string;
   mark: `data-${string}`;

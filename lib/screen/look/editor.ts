@@ -15,7 +15,7 @@ import "./editor.css";
  *   editorHtml({ eyebrow: "Северогорск · 17 июля", title: "План на завтра", body: panels, actions })
  */
 
-export interface Editor {
+interface Editor {
   /** 1280 px unless it is one form (720) or has `steps` (880). */
   isOneForm?: boolean;
   eyebrow?: HtmlValue;

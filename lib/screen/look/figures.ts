@@ -72,7 +72,7 @@ export function percentOf(part: number, whole: number): number {
   return whole > 0 && part > 0 ? Math.min(100, Math.round((part / whole) * 1000) / 10) : 0;
 }
 
-export interface Meter {
+interface Meter {
   value: number;
   /** The full length of the bar. */
   of: number;

@@ -10,7 +10,7 @@ import "./records.css";
  *   withInspectorHtml(boardHtml(…), open && inspectorHtml({ key, title, close: { "data-close": true }, sections }))
  */
 
-export interface Inspector {
+interface Inspector {
   /** The record's: another one starts with a fresh scroll and an empty field. */
   key: string;
   eyebrow?: HtmlValue;

@@ -43,7 +43,7 @@ export interface LedgerColumn<Row> {
   width?: number;
 }
 
-export interface LedgerRow {
+interface LedgerRow {
   key: string;
   isToday?: boolean;
   /** A day on which nothing happened. */
@@ -59,7 +59,7 @@ export interface LedgerRow {
 /** The cells of a summing row by their columns' keys. */
 export type LedgerTotal = Readonly<Record<string, HtmlValue>>;
 
-export interface Ledger<Row> {
+interface Ledger<Row> {
   label: string;
   columns: readonly LedgerColumn<Row>[];
   rows: readonly Row[];

@@ -41,7 +41,7 @@ export function panelGridHtml(panels: HtmlValue, from: 220 | 280 | 320 = 320): H
   return html`<div class="panel-grid" style="--from:${from / 16}rem">${panels}</div>`;
 }
 
-export interface RailBlock {
+interface RailBlock {
   caption: HtmlValue;
   figure?: HtmlValue;
   facts?: readonly Fact[];
@@ -57,7 +57,7 @@ export function railBlockHtml({ caption, figure, facts, body, note }: RailBlock)
   </section>`;
 }
 
-export interface Notice {
+interface Notice {
   text: HtmlValue;
   icon?: string;
   tone?: Tone;

@@ -42,7 +42,7 @@ export function personHtml(person: Person): Html {
   </span></span>`;
 }
 
-export interface RecordCard {
+interface RecordCard {
   key: string;
   /** Whose card it is, for whoever hears the page. */
   name: HtmlValue;

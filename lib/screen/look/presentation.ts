@@ -14,7 +14,7 @@ import { segmentsHtml } from "./controls";
 
 type Form = "board" | "classic";
 
-export interface PresentationOptions {
+interface PresentationOptions {
   screen: string;
   /** «Доска» and «Список» unless named. */
   labels?: Record<Form, string>;

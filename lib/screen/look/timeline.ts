@@ -11,7 +11,7 @@ import "./records.css";
  *   timelineHtml([{ key: "7", icon: "send", action: "Сдана на проверку", author, comment, time: "16.07, 18:20" }])
  */
 
-export interface TimelineEvent {
+interface TimelineEvent {
   key: string;
   icon: string;
   tone?: Tone;

@@ -17,7 +17,7 @@ import { type StandingRow, standingsHtml } from "./podium";
 
 const FLOORS = 6;
 
-export interface Tower {
+interface Tower {
   scope: DuelTowerReply["scope"];
   /** The scope's buttons carry it. */
   scopeMark: `data-${string}`;

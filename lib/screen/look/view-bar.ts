@@ -10,7 +10,7 @@ import { iconButtonHtml } from "./controls";
  *   viewBarHtml({ start: monthStepperHtml({ month }), status: "Обновлено · 18:41", end: [presentation.html(), add] })
  */
 
-export interface ViewBar {
+interface ViewBar {
   /** Tabs or the period. */
   start?: HtmlValue;
   /** Keeps its room also while it is "", so a text that comes and goes moves nothing. */
@@ -27,7 +27,7 @@ export function viewBarHtml({ start, status, end }: ViewBar): Html {
   </div>`;
 }
 
-export interface Stepper {
+interface Stepper {
   label: HtmlValue;
   previous: { label: string; marks: Marks };
   next: { label: string; marks: Marks };
@@ -42,7 +42,7 @@ export function stepperHtml({ label, previous, next }: Stepper): Html {
   </div>`;
 }
 
-export interface MonthStepper {
+interface MonthStepper {
   /** "YYYY-MM", like the bounds. */
   month: string;
   earliest?: string;

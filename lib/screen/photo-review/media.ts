@@ -10,7 +10,7 @@ import type { Source } from "./photo";
 
 type Photo = Pick<GalleryReviewPhoto, "id" | "url" | "offlineMedia">;
 
-export interface ReviewedPhotos {
+interface ReviewedPhotos {
   photos: readonly Photo[];
   /** None where nothing may be kept. */
   capability: OfflineCapabilityLease | undefined;

@@ -5,6 +5,7 @@ import { globals } from "../../../lib/globals";
 import { academyOf } from "../../../server/academy/academy";
 import { testVersionOf } from "../../../server/academy/records";
 import { startInProcess } from "../../../server/in-process";
+import { fillDevice } from "../../offline/resources/resources.fixture";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 
 const LOGIN = "photographer2";
@@ -107,9 +108,7 @@ test("a refused submission says why, and the answers can be sent again", async (
 test("a phone without room for the answers still lets its person go", async () => {
   await prepare();
   await globals.openAcademyOffline?.();
-  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
-    throw new DOMException("Full", "QuotaExceededError");
-  });
+  fillDevice();
   press('[data-acad-pick="1"]');
   await expect.poll(shown).toContain("Память устройства заполнена");
   press("[data-back]");

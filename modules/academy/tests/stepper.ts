@@ -18,7 +18,7 @@ const ADVANCE_MS = 600;
 /** A second tap meant for the question that has just gone must not answer the next one. */
 const SETTLE_MS = 350;
 
-export interface Stepper {
+interface Stepper {
   click: NonNullable<Actions["click"]>;
   /** Before a check, and whenever the test leaves the screen. */
   stopAdvance(): void;

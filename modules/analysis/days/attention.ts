@@ -12,7 +12,7 @@ import { coverageText, moneyText } from "./words";
 
 const SHOWN = 3;
 
-export interface Finding {
+interface Finding {
   tone: Tone;
   icon: string;
   title: string;

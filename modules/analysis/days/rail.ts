@@ -10,7 +10,7 @@ import { fmtPct } from "../../../lib/text";
 import type { Day, MonthSheet } from "../month/sheet";
 import { type MonthStats, statsOf } from "../month/stats";
 
-export interface RailMonth {
+interface RailMonth {
   sheet: MonthSheet;
   stats: MonthStats;
   /** Days with takings, in order. */

@@ -17,7 +17,7 @@ import { sumsByHour } from "../hours";
 import { NAMELESS, takingsOf } from "../month/groups";
 import { moneyText } from "./words";
 
-export interface Signal {
+interface Signal {
   tone: Tone;
   icon: string;
   text: string;

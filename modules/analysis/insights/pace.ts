@@ -21,7 +21,7 @@ export function lastDayOf({ month, todayDate }: Pick<MonthSheet, "month" | "toda
   return todayDate.startsWith(month) ? Number(todayDate.slice(8)) : datesOfMonth(month).length;
 }
 
-export interface Pace {
+interface Pace {
   change: number | null;
   /** Against the month before, or against the recent days where that month is not known. */
   isToMonth: boolean;

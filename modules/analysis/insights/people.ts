@@ -24,7 +24,7 @@ function takingsBy(key: "pointKey" | "employeeKey", shifts: Shifts): Map<string,
 
 const STEADY = { shifts: 15, own: 5, mean: 500, people: 3, shown: 3 };
 
-export interface Spread {
+interface Spread {
   key: string;
   name: string;
   exits: number;
@@ -85,7 +85,7 @@ function goneIn({ month, todayDate }: MonthSheet, key: "pointKey" | "employeeKey
   return new Set(previous.map((shift) => shift[key]).filter((each) => !seen.has(each)));
 }
 
-export interface PointChange {
+interface PointChange {
   key: string;
   now: number;
   before: number;

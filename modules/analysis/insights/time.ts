@@ -14,7 +14,7 @@ import { exitsText, moneyText } from "../days/words";
 import type { MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
 
-export interface Week {
+interface Week {
   /** From the first of the month, by seven days; the fifth has what is left. */
   index: number;
   takings: number;
@@ -95,7 +95,7 @@ export function weekdaysHtml({ closed }: MonthStats): Html | false {
 
 const PAIRS = { shifts: 15, exits: 3, least: 3, shown: 5 };
 
-export interface Pair {
+interface Pair {
   point: string;
   weekday: number;
   exits: number;

@@ -34,7 +34,7 @@ export const LEVEL_COLUMNS = [
   ["П", 3],
   ["0", 2],
 ] as const;
-export type Level = (typeof LEVEL_COLUMNS)[number][0];
+type Level = (typeof LEVEL_COLUMNS)[number][0];
 
 export interface Day {
   date: string;

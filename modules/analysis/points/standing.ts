@@ -8,7 +8,7 @@ export const UNNAMED = "-";
 /** Fewer say nothing about how often a point brings nothing. */
 const FEWEST_EXITS = 5;
 
-export interface Share {
+interface Share {
   key: string;
   name: string;
   takings: number;

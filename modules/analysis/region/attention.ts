@@ -11,7 +11,7 @@ import { endsBelow } from "./money";
 const SHOWN = 6;
 const BEHIND_PERCENT = 85;
 
-export interface Finding {
+interface Finding {
   tone: Tone;
   icon: string;
   title: string;

@@ -27,7 +27,7 @@ export interface Proposal {
 }
 
 /** Where and with which rights it is made. */
-export interface Place {
+interface Place {
   city: string;
   date: string;
   currentDates: Sources["currentDates"];

@@ -29,7 +29,7 @@ export interface Sources {
 export type Day = Pick<ArenaDayToken, "city" | "businessDate">;
 
 /** A create's entity is named by its own key, so it gets only the beginning here. */
-export type Standing = Pick<OfflineCommandOptions, "city" | "current" | "entityKey" | "readPath">;
+type Standing = Pick<OfflineCommandOptions, "city" | "current" | "entityKey" | "readPath">;
 
 export const dayKey = (city: string, date: string) => `${city}|${date}`;
 

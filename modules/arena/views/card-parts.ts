@@ -43,7 +43,7 @@ export function behindLabel(behind: number, duel: Duel): string {
   return behind > 0 ? `−${moneyOf(duel)(behind)} от лидера` : "лидер";
 }
 
-export interface Stage {
+interface Stage {
   caption: string;
   name: string;
   faceOf: string;

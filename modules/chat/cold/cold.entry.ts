@@ -14,8 +14,8 @@ declare global {
 
 export default defineEntry({
   offersQuietly: ["openChatOffline", "resumeChatQueue"],
-  mount() {
+  mount(host) {
     const resume = createResume(isChatWorkspaceOpen);
-    return { openChatOffline: () => openChatWorkspace(resume), resumeChatQueue: resume };
+    return { openChatOffline: () => openChatWorkspace(host, resume), resumeChatQueue: resume };
   },
 });

@@ -78,6 +78,20 @@ test("what another tab has typed for the room is shown, and never replaced by a 
   await expect.poll(said).toBe("Напиши сообщение");
 });
 
+test("a phone without room for a draft still lets its person go", async () => {
+  await openOffline();
+  const { setItem } = Storage.prototype;
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, text) {
+    if (key.startsWith(DRAFT_PREFIX)) throw new DOMException("full", "QuotaExceededError");
+    setItem.call(this, key, text);
+  });
+  await userEvent.fill(field(), "Иду к фонтану");
+  await expect.poll(said).toContain("Текст остаётся в поле");
+  await screen.getByRole("button", { name: "Вернуться" }).click();
+  await screen.getByRole("button", { name: "Да", exact: true }).click();
+  await expect.poll(isOpen).toBe(false);
+});
+
 test("after a day it closes and opens no more, but what was typed stays", async () => {
   await openOffline();
   await userEvent.fill(field(), "Вчерашнее");

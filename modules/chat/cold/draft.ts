@@ -4,7 +4,7 @@ import { readDurable, writeDurable } from "../../../lib/durable-storage";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { MOST } from "../writing/entries";
 
-export interface ColdDraft {
+interface ColdDraft {
   body: string;
   /** Under which the text is queued; empty until it first is. A changed text gets another one. */
   clientKey: string;

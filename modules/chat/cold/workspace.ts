@@ -1,4 +1,5 @@
 // «Чаты без связи»: texts for the rooms that the person had when the server last answered.
+import type { Host } from "../../../contracts/host";
 import type { ColdChatCatalog } from "../../../contracts/saved-reads";
 import { isPauseOver } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
@@ -10,6 +11,7 @@ import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { type ColdWorkspace, openColdWorkspace } from "../../../lib/screen/cold/workspace";
+import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import { queuePrefix } from "../writing/entries";
 import { coldChatCatalog } from "./catalogue";
 import { DRAFT_PREFIX, readDraft, saveDraft } from "./draft";
@@ -27,8 +29,8 @@ type Resume = () => Promise<boolean>;
 
 export const isChatWorkspaceOpen = () => document.getElementById(ID) !== null;
 
-/** Answers how to keep what is typed. */
-function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resume: Resume): () => void {
+/** Answers how to keep what is typed, which says whether the device took it. */
+function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resume: Resume): () => boolean {
   const { signal, isCurrent } = workspace;
   patch(workspace.body, formHtml(catalogue));
   const { coldChatRoom, coldChatHistory, coldChatForm, coldChatText, coldChatStatus, coldChatSend } = findElements({
@@ -180,25 +182,26 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
   void paintHistory();
   void reconnect();
   coldChatText.focus();
-  return () => {
-    if (!keepDraft()) throw new Error(NOT_SAVED);
-  };
+  return keepDraft;
 }
 
-export async function openChatWorkspace(resume: Resume): Promise<boolean> {
+export async function openChatWorkspace(host: Host, resume: Resume): Promise<boolean> {
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const catalogue = isAccessOn() ? await coldChatCatalog() : undefined;
   if (!catalogue?.rooms.length) return false;
   // A killed browser may have lost what local storage alone held.
   await Promise.all([DRAFT_PREFIX, queuePrefix(catalogue.actorId)].map(restoreDurable));
-  let keepDraft: () => void = () => undefined;
+  let keepDraft = () => true;
   const workspace = openColdWorkspace({
     id: ID,
     title: "Чаты без связи",
     savedAt: catalogue.savedAt,
     isAccessOn,
     isValid: catalogue.valid,
-    leave: () => keepDraft(),
+    async leave() {
+      // A full phone keeps no draft, and nobody here.
+      if (!keepDraft() && !(await host.confirm(DISCARD_QUESTION))) throw new Error(NOT_SAVED);
+    },
   });
   if (!workspace) return false;
   keepDraft = startWriting(workspace, catalogue, resume);

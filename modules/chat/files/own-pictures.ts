@@ -18,7 +18,7 @@ interface Pack extends StoredRecord {
   files: readonly { id: string; file: File }[];
 }
 
-export interface OwnPictures {
+interface OwnPictures {
   /** Reads them anew: another tab may have changed them. */
   load(): Promise<void>;
   html(): Html;

@@ -30,7 +30,7 @@ interface StoredRecording extends StoredRecord {
 }
 
 /** A finished recording that waits to be heard and sent. */
-export interface Recording extends StoredRecording {
+interface Recording extends StoredRecording {
   url: string;
   isSending: boolean;
   isKept: boolean;
@@ -43,7 +43,7 @@ interface Running {
   stop(): void;
 }
 
-export interface Recordings {
+interface Recordings {
   /** Seconds of the recording that runs for this composer. */
   runningFor(place: DraftPlace): number | undefined;
   /** The browser asks the person for the microphone. */

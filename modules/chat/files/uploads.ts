@@ -46,7 +46,7 @@ export interface UploadJob extends StoredUpload {
   ending: AbortController;
 }
 
-export interface SentFile {
+interface SentFile {
   roomId: string;
   file: File;
   clientKey: string;

@@ -12,7 +12,7 @@ import "./dock.css";
 
 const PAGE_PLACES = "#teamChatRoot, #portalTeamChatRoot";
 
-export interface ChatDock {
+interface ChatDock {
   /** Puts the launcher and the open dock where they belong now. */
   sync(): void;
   /** Shows the chat over the present screen, unless its own page shows it already. */

@@ -4,7 +4,7 @@ import { errorMessage } from "../../../lib/parse";
 import type { ChatSurface } from "../service/surface";
 import { openChatPage } from "./page";
 
-export interface ChatLink extends ChatMessageAddress {
+interface ChatLink extends ChatMessageAddress {
   /** The push was for this person alone. */
   expectedActorId?: string;
 }

@@ -12,7 +12,7 @@ export function audioTime(seconds = 0): string {
   return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`;
 }
 
-export interface Sound {
+interface Sound {
   url: string;
   label: string;
   id?: string;

@@ -22,14 +22,14 @@ const AWAY_PX = 140;
 const NEAR_EDGE_PX = 180;
 const SAVE_MS = 180;
 
-export interface Feed extends ViewPart {
+interface Feed extends ViewPart {
   /** Brings a message of the open room into sight. False when it is gone. */
   jump(target: MessageTarget, options?: { remember?: boolean }): Promise<boolean>;
   /** What stands beside the feed is asked at each jump how "back to reading" brings it back. */
   remembers(beside: () => (() => unknown) | undefined): void;
 }
 
-export interface FeedOptions {
+interface FeedOptions {
   focusComposer(): void;
   openThread(rootId: number, messageId: number): Promise<boolean>;
 }

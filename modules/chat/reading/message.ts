@@ -19,7 +19,7 @@ export interface MessageLook {
   isDirect?: boolean;
 }
 
-export interface MessageContext {
+interface MessageContext {
   ownId: string;
   isReadOnly: boolean;
   isUnfolded: boolean;

@@ -36,7 +36,7 @@ export interface Messages {
   openMenu(message: ChatMessage, anchor: HTMLElement): void;
 }
 
-export interface MessagesOptions {
+interface MessagesOptions {
   /** In which composer that message is answered and edited. */
   composerFor(message: ChatMessage): Composer | undefined;
   /** Brings another message into sight. */

@@ -20,7 +20,7 @@ export interface ReturnPoint extends ReadingPosition {
 
 const PREFIX = "tarkel:team-chat:position:";
 
-export interface Positions {
+interface Positions {
   /** The first jump sets it, and further ones leave it alone. */
   back: ReturnPoint | undefined;
   of(roomId: string): ReadingPosition | undefined;

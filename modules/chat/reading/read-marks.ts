@@ -5,7 +5,7 @@ import { COVERS } from "../view/covers";
 
 const MOST = 100;
 
-export interface ReadMarks {
+interface ReadMarks {
   /** Tells the server what the person has seen, once nothing has moved for so long. */
   soon(pauseMs: number): void;
 }

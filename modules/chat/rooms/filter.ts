@@ -2,7 +2,7 @@ import type { ChatActor, ChatRoom, ChatWorkspace } from "../../../contracts/chat
 import { matcherFor } from "../../../lib/domain/find-text";
 
 /** All rooms, one of the fixed selections, or the id of an own folder. */
-export type Folder = "" | "dm" | "pinned" | "teams" | "archive" | (string & {});
+type Folder = "" | "dm" | "pinned" | "teams" | "archive" | (string & {});
 
 export interface RoomFilter {
   query: string;

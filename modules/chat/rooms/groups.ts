@@ -48,15 +48,9 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
     if (room?.id) chat.rooms.put(room);
     else await chat.refreshRooms();
     const roomId = room?.id ?? (write.state === "confirmed" ? write.id : "");
-    if (key === awaited) {
-      view.dialog.close();
-      const opening = view.open(roomId);
-      beginWriting(view);
-      await opening;
-    } else {
-      // Whoever went on working is not taken away from it.
-      view.notice("Группа создана", false, { label: "Открыть", run: () => view.open(roomId) });
-    }
+    if (key === awaited) await beginWriting(view, roomId);
+    // Whoever went on working is not taken away from it.
+    else view.notice("Группа создана", false, { label: "Открыть", run: () => view.open(roomId) });
   }
 
   function follow(writes: readonly FollowedWrite[]): void {

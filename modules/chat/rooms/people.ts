@@ -34,16 +34,15 @@ export async function openDirect(view: ChatView, peerId: string): Promise<boolea
   });
   if (signal.aborted) return false;
   chat.rooms.put(room);
-  if (request !== newestRequest || view.stay() !== stay || !isSameDialog()) return false;
-  view.dialog.close();
-  const opening = view.open(room.id);
-  beginWriting(view);
-  return opening;
+  return request === newestRequest && view.stay() === stay && isSameDialog() && beginWriting(view, room.id);
 }
 
-/** Whoever has just chosen to whom they write goes on typing. */
-export function beginWriting(view: ChatView): void {
+/** Whoever has just chosen to whom they write goes on typing there. */
+export function beginWriting(view: ChatView, roomId: string): Promise<boolean> {
+  view.dialog.close();
+  const opening = view.open(roomId);
   view.place("composer").querySelector("textarea")?.focus();
+  return opening;
 }
 
 function roleHtml({ role, cityTitle }: ChatActor): Html | false {

@@ -27,7 +27,7 @@ interface Standing {
   isTold: boolean;
 }
 
-export interface Preferences {
+interface Preferences {
   isPinned(roomId: string): boolean;
   /** Its messages raise no popup. */
   isMuted(roomId: string): boolean;

@@ -6,7 +6,7 @@ const WAIT_MS = 250;
 const FRESH_MS = 60_000;
 const SHORTEST = 2;
 
-export interface MemberSearch {
+interface MemberSearch {
   /** The search has changed. Two letters are enough to have the members of all rooms read. */
   typed(query: string): void;
   /** Why the members are not known; empty otherwise. */

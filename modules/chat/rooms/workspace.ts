@@ -8,7 +8,7 @@ import { ChatFailure, isLacking } from "../service/requests";
 const ATTEMPTS = 4;
 const FRESH_MS = 15_000;
 
-export type OwnWorkspace = ChatWorkspaceReply["workspace"];
+type OwnWorkspace = ChatWorkspaceReply["workspace"];
 export type OwnReminder = OwnWorkspace["reminders"][number];
 
 const EMPTY: OwnWorkspace = {
@@ -21,7 +21,7 @@ const EMPTY: OwnWorkspace = {
   settings: { density: "comfortable", fontSize: 16 },
 };
 
-export interface Workspace {
+interface Workspace {
   /** Empty before the first read. */
   readonly data: OwnWorkspace;
   /** Reads it again when it is old, or at once. Rejects with the reason. */

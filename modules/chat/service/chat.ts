@@ -51,7 +51,7 @@ export interface Chat extends ChatParts {
   attention(): Attention;
 }
 
-export interface ChatSession {
+interface ChatSession {
   host: Host;
   /** Ended by the service, and by the chat itself when the server names another person. */
   life: AbortController;

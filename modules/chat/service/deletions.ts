@@ -2,7 +2,7 @@ import type { ChatMessage } from "../../../contracts/chat";
 import { isRecord } from "../../../lib/parse";
 import { completeMessage } from "./records";
 
-export type MessageKey = `${string}:${number}`;
+type MessageKey = `${string}:${number}`;
 
 function keyOf({ roomId, id }: Pick<ChatMessage, "roomId" | "id">): MessageKey {
   return `${roomId}:${id}`;

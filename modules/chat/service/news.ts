@@ -4,7 +4,7 @@ import type { Offer } from "../view/context";
 import type { DraftPlace } from "../writing/draft";
 
 /** What the chat tells its parts. A listener hears of it in the order in which the parts were made. */
-export interface ChatNews {
+interface ChatNews {
   /** The list of rooms or a record in it is another. */
   rooms: [];
   /** The room is no longer this person's: nothing of it may stay in sight or in memory. */

@@ -14,7 +14,7 @@ import { waitingHtml } from "../writing/waiting";
 import { createThread, type Thread } from "./thread";
 import "./threads.css";
 
-export interface Threads {
+interface Threads {
   readonly page: DetailsPage;
   readonly part: ViewPart;
   readonly composer: Composer;

@@ -7,7 +7,7 @@ import { type Actions, bindActions } from "../../../lib/screen/actions";
 import { createModal, type Modal } from "../../../lib/screen/modal";
 import type { OpenChat } from "../service/service";
 
-export interface DialogPage {
+interface DialogPage {
   title: string;
   /** Called at every `repaint`; what is typed in its fields stays. */
   content(): Html;

@@ -12,7 +12,7 @@ export interface MenuItem {
 }
 
 /** One of a row of signs at the top of the menu. */
-export type QuickItem = Pick<MenuItem, "label" | "run">;
+type QuickItem = Pick<MenuItem, "label" | "run">;
 
 /** The chat's one menu. It closes by itself at a choice, at Escape and at a tap beside it. */
 export interface ChatMenu {

@@ -8,7 +8,7 @@ import type { Composer, ComposerState } from "./composer";
 import { createMore } from "./more";
 import { createRecipients } from "./recipients";
 
-export interface ComposerFlags {
+interface ComposerFlags {
   /** Files of this draft are still on their way: the message has to wait for them. */
   isUploading?: boolean;
   isRecording?: boolean;

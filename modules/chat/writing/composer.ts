@@ -49,7 +49,7 @@ export interface Composer extends ViewPart {
   paint(): void;
 }
 
-export interface ComposerOptions {
+interface ComposerOptions {
   host: HTMLElement;
   place(): DraftPlace | undefined;
   placeholder?: string;

@@ -4,7 +4,7 @@ import type { ChatParts } from "../service/chat";
 import { type Draft, type DraftPlace, EMPTY_DRAFT, signatureOf } from "./draft";
 
 /** What the device and the server last agreed on. */
-export interface Agreement {
+interface Agreement {
   revision: number;
   /** The signature of the draft. */
   base: string;
@@ -12,7 +12,7 @@ export interface Agreement {
   underWay?: string;
 }
 
-export interface DraftStore {
+interface DraftStore {
   /** Settles once what a killed browser has left in the database alone is here. An answer that is taken before it takes its place. */
   readonly restored: Promise<unknown>;
   of(place: DraftPlace): Draft;

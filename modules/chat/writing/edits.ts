@@ -18,7 +18,7 @@ import type { Drafts } from "./draft-sync";
 
 const WAITS = "Изменение сохранено на устройстве и ожидает подтверждения.";
 
-export interface Edit {
+interface Edit {
   readonly message: ChatMessage;
   readonly text: string;
 }
@@ -27,7 +27,7 @@ type PlacedEdit = Edit & { place: DraftPlace };
 
 type DirectAction = Exclude<keyof ChatMessageActions, "edit" | "delete">;
 
-export interface Edits {
+interface Edits {
   /** The message that is being edited there. Its text never touches the draft, which comes back afterwards. */
   of(place: DraftPlace | undefined): Edit | undefined;
   begin(place: DraftPlace, message: ChatMessage): void;

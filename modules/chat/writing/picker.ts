@@ -4,7 +4,7 @@ import { icon } from "../../../lib/dom/icon";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatView } from "../view/context";
 
-export interface PickerPage<Item> {
+interface PickerPage<Item> {
   title: string;
   placeholder: string;
   search(query: string): Promise<readonly Item[]>;

@@ -7,7 +7,7 @@ import type { Drafts } from "./draft-sync";
 import { isUnsettled, MOST, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
 import type { Queue } from "./queue";
 
-export interface Recovery {
+interface Recovery {
   /** Takes a waiting message back: into the draft, or, where a draft cannot hold it, aside. Says how it went. */
   takeBack(storageKey: string): Promise<void>;
   /** Polls and forwarded messages that were taken back and can still be sent. */

@@ -5,7 +5,7 @@ import { componentValues } from "../city-form";
 import { type DayPlanEditorState, pdCountValue } from "../state";
 import { parseMoneyInput } from "../values";
 
-export interface Composition {
+interface Composition {
   team: number;
   pd: number;
   total: number;

@@ -6,7 +6,7 @@ import { inLowerCase } from "./parts";
 const DAY_MINUTES = 1440;
 
 /** A row's point and times as they stand in its fields. */
-export interface Outing {
+interface Outing {
   id: string;
   point: string;
   start: string;

@@ -58,7 +58,7 @@ export function forecastCorridor(days: readonly Takings[], lastFinished: number,
   return { low: endAt(passed.slice(0, count)), high: endAt(passed.slice(-count)) };
 }
 
-export interface IdleCity {
+interface IdleCity {
   name: string;
   emptyDays: number;
   lost: number;

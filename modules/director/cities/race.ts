@@ -11,7 +11,7 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { percent, ratio } from "../../../lib/screen/rail-figures";
 import { roubles } from "../format";
 
-export interface RaceMode {
+interface RaceMode {
   value: "oborot" | "net" | "margin";
   label: string;
   title: string;

@@ -13,7 +13,7 @@ import { roubles } from "../format";
 import { monthLabels } from "./status";
 import "./closure.css";
 
-export interface ClosureCard {
+interface ClosureCard {
   months: readonly string[];
   month: string;
   /** Neither of the two while it loads. */

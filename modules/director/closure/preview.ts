@@ -10,7 +10,7 @@ import { roubles } from "../format";
 import { lineHtml } from "./card";
 import { monthLabels } from "./status";
 
-export interface ClosureDialog {
+interface ClosureDialog {
   month: string;
   status?: MonthClosureStatus;
   error?: string;

@@ -15,7 +15,7 @@ import { twoDigits } from "../../../lib/text";
 import { roubles } from "../format";
 import { dayOfMonth, isEmptyDay, partnerName } from "../overview/figures";
 
-export interface DayList {
+interface DayList {
   summary: DirectorMonth;
   today: string;
   showsEmpty: boolean;

@@ -5,7 +5,7 @@ export interface CityTakings {
   val: number;
 }
 
-export function cellText(cell: string | number | undefined): string {
+function cellText(cell: string | number | undefined): string {
   return String(cell ?? "").trim();
 }
 

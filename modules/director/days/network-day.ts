@@ -4,7 +4,7 @@ import { sumOf } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import type { DayFinanceCity } from "../reads/data";
 
-export interface Metric {
+interface Metric {
   key: keyof CityDayFinance;
   label: string;
   tone?: Tone;

@@ -25,7 +25,7 @@ import {
 } from "./leader";
 import { sectionHtml, signedMoney, warningHtml } from "./section";
 
-export interface LeaderControls {
+interface LeaderControls {
   /** "in-access": whoever manages users is sent to the editor of the city's team. */
   assigns: "here" | "in-access" | false;
   canMark: boolean;

@@ -20,7 +20,7 @@ export function normalizeDirView(view: unknown): DirectorView {
   return VIEWS.find((known) => known === (view === "ship" ? "transfers" : view)) ?? "today";
 }
 
-export type DetailName = "money" | "expenses" | "config" | "payroll" | "adRoi";
+type DetailName = "money" | "expenses" | "config" | "payroll" | "adRoi";
 
 export interface FailedHistory {
   ok: false;

@@ -8,7 +8,7 @@ import { admitObservation, admitSummary, observe, readSummary } from "./observat
 import type { ReadScope } from "./scope";
 import type { Transfers } from "./transfers";
 
-export interface LoadOptions {
+interface LoadOptions {
   canContinue?: StillCurrent;
   /** The live refresh: no toast, and one repaint at the end if anything changed. */
   quiet?: boolean;

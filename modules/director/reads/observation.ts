@@ -36,7 +36,7 @@ const PARSERS: Record<Detail, (reply: unknown) => Details | false> = {
   config: (reply) => isConfig(reply) && { dirConfig: reply },
 };
 
-export type Observation =
+type Observation =
   | { summary: DirectorSummary; details: Details }
   | { summary?: undefined; errors: DirectorData["_directorSupplementErrors"] };
 

@@ -12,7 +12,7 @@ export type ReadsHost = Pick<Host, "state" | "transport" | "capture" | "toast"> 
 };
 
 /** What a panel can listen for, and what it is told. */
-export interface Topics {
+interface Topics {
   /** Everything. With `revalidate` false the paint follows a read, and must start none but an open drawer's. */
   board: [{ revalidate: boolean }];
   status: [];
@@ -27,7 +27,7 @@ export interface Topics {
   drawer: [date: string];
 }
 
-export interface CaptureOptions {
+interface CaptureOptions {
   /** False: the test survives a newly admitted summary. */
   projection?: boolean;
   canContinue?: StillCurrent;

@@ -3,7 +3,7 @@ import { monthLabelRu } from "../../../lib/domain/calendar";
 import { isSavedRead } from "../../../lib/net/read-boundary";
 import type { DirectorData, DirectorView } from "./data";
 
-export interface ReadStatus {
+interface ReadStatus {
   kind: "loading" | "error" | "warn" | "ok";
   text: string;
   /** A read of the month is under way. */

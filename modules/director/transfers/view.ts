@@ -14,7 +14,7 @@ import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
 import { type CityTransfers, countersOf, type TransferDay } from "./model";
 import "./transfers.css";
 
-export interface TransfersView {
+interface TransfersView {
   month: string;
   cities: readonly CityTransfers[];
   /** The amounts are those of the last month read, which ended well. */

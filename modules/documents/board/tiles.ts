@@ -8,7 +8,7 @@ import { bytesText } from "../../../lib/screen/files/size";
 import { type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import type { Listing } from "../listing";
 
-export interface StripData {
+interface StripData {
   totals: Listing["totals"];
   /** The figures are those of one folder, and not to be taken for the whole drive's. */
   inFolder: boolean;

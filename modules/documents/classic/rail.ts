@@ -10,7 +10,7 @@ import { percent, ranking, ratio, sum } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
 import { type DriveDocument, docbTimeMs, docsFormatDate, titleOf } from "../record";
 
-export interface RailData {
+interface RailData {
   documents: readonly DriveDocument[];
   cities: readonly CityRecord[];
   now: number;

@@ -36,7 +36,7 @@ function refusedHtml({ key, body, message }: Refused): Html {
   </li>`;
 }
 
-export interface Uploading {
+interface Uploading {
   part: Part;
   /** Answers the files that are safe now: on the server, or in the device's outbox. */
   upload(files: readonly File[]): Promise<File[]>;

@@ -4,7 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { fileIcon, filesPath } from "./records";
 
-export interface FilesView {
+interface FilesView {
   expenseId: string;
   items: readonly ExpenseFileRecord[] | "loading" | "failed";
   /** How many wait on the device. */

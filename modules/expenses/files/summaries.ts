@@ -2,7 +2,7 @@
 import type { ToastKind } from "../../../contracts/globals/shell";
 import type { ExpenseFileUploadResult } from "./upload";
 
-export type Summary = readonly [text: string, kind: ToastKind];
+type Summary = readonly [text: string, kind: ToastKind];
 
 export function boardSummary({ uploaded, queued, failed }: ExpenseFileUploadResult): Summary {
   const [attached, waiting] = [uploaded.length, queued.length];

@@ -24,7 +24,7 @@ export interface ExpenseFileUploadResult {
   uncertain: boolean;
 }
 
-export interface UploadOptions {
+interface UploadOptions {
   /** While true, somebody holds the files and will send them again: a lost answer ends the run. */
   isHeld?(): boolean;
   /** False for a file that was taken back meanwhile. */

@@ -84,7 +84,7 @@ function outdatedHtml({ rating, status, comment, reviewedBy }: ManagerGalleryPho
   </div>`;
 }
 
-export interface Editor {
+interface Editor {
   photo: ManagerGalleryPhoto;
   values: ReviewValues;
   history: readonly GalleryHistoryEntry[];

@@ -52,6 +52,8 @@ function parseReview({ gallery, offlineOperations }: Reply): Review {
 /** What a new opening starts with. */
 const blankView = () => ({
   photoId: "",
+  /** Where that photo stood. The next one takes its place when it is deleted. */
+  shownAt: 0,
   filter: "all",
   bulk: new Set<string>(),
   compared: new Set<string>(),
@@ -72,8 +74,6 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   const drafts = createReviewDrafts(host);
   let galleryId = "";
   let view = blankView();
-  /** Where the open photo stood. The next one takes that place when it is deleted. */
-  let shownAt = 0;
 
   const rowOf = (id: string) => rows().find((row) => row.id === id);
   const read = createRead(host, {
@@ -158,7 +158,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     const review = read.data;
     const photo = photos()[place()];
     view.photoId = photo?.id ?? view.photoId;
-    if (photo) shownAt = place();
+    if (photo) view.shownAt = place();
     stage.classList.toggle("is-marking", view.isMarking);
     patch(part("stage"), stageContent(photo));
     for (const arrow of dialog.querySelectorAll<HTMLElement>("[data-gm-step]")) arrow.hidden = photos().length < 2;
@@ -213,7 +213,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
 
   /** Over all photos, whatever the filter. */
   function step(by: number): void {
-    const next = place() < 0 && by > 0 ? shownAt : shownAt + by;
+    const next = place() < 0 && by > 0 ? view.shownAt : view.shownAt + by;
     if (photos().length) look({ photoId: photos().at(next % photos().length)?.id });
   }
 

@@ -20,7 +20,7 @@ export interface AttendanceContext {
   city: string | null;
 }
 
-export interface Surroundings extends Pick<Host, "transport" | "toast" | "signal"> {
+interface Surroundings extends Pick<Host, "transport" | "toast" | "signal"> {
   /** Nothing where the service may not run, or the rights are unconfirmed. */
   context(): AttendanceContext | undefined;
   /** A modal question would interrupt nothing now. */
@@ -29,8 +29,7 @@ export interface Surroundings extends Pick<Host, "transport" | "toast" | "signal
   changed(city: string | null): void;
 }
 
-export type Flight =
-  { kind: "write" } | { kind: "duty" | "candidates"; controller: AbortController; done: Promise<void> };
+type Flight = { kind: "write" } | { kind: "duty" | "candidates"; controller: AbortController; done: Promise<void> };
 
 export interface Editor {
   /** The chosen principal; empty for nobody. */

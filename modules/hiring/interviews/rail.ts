@@ -10,7 +10,7 @@ import { percent, ranking, sum } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
 import { countOf, isOpen, upcomingOf } from "./sets";
 
-export interface RailData {
+interface RailData {
   interviews: readonly InterviewRecord[];
   today: string;
   city: string;

@@ -1,7 +1,7 @@
 import type { FirstExit, InterviewStatus } from "../../../contracts/hiring";
 import { joinedNotes } from "../../../lib/domain/hiring-fields";
 
-export interface Contacts {
+interface Contacts {
   name: string;
   phone: string;
   telegram: string;

@@ -23,7 +23,7 @@ import { openLabelOf } from "../wording";
 const MOST_CARDS = 120;
 const TONES = { critical: "bad", review: "warn", normal: "muted" } as const;
 
-export interface Decisions {
+interface Decisions {
   canReview: boolean;
   isWaiting(id: AuditEvent["id"]): boolean;
 }

@@ -14,7 +14,7 @@ import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { EventWrites } from "./writes";
 
-export interface Review {
+interface Review {
   title: string;
   subtitle: string;
   events: readonly AuditEvent[];

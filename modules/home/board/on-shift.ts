@@ -21,7 +21,7 @@ interface OnShiftChoices {
   memeSlots: MemeSlots | undefined;
 }
 
-export interface Standing {
+interface Standing {
   person: MyDayTeamRow;
   /** Among those who count in the same currency. */
   place: number;

@@ -153,7 +153,7 @@ const POWER_BANKS: readonly Row[] = [
   },
 ];
 
-export interface Model extends Omit<Row, "keys"> {
+interface Model extends Omit<Row, "keys"> {
   patterns: readonly RegExp[];
 }
 

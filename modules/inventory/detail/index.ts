@@ -10,7 +10,7 @@ import type { createStock } from "../stock";
 import { doubledSerials } from "../stock/figures";
 import { groupDetailHtml, stockDetailHtml, unitDetailHtml } from "./markup";
 
-export type Asset =
+type Asset =
   | { kind: "stock" | "equipment"; id: string }
   /** The bodies that the group had when it was opened, whatever the list shows by now. */
   | { kind: "group"; ids: readonly string[] };

@@ -18,7 +18,7 @@ export interface Waiting {
   modelPhoto: boolean;
 }
 
-export interface FilesView {
+interface FilesView {
   itemId: string;
   name: string;
   /** As the stock names it: observers are told no more. */

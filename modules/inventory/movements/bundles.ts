@@ -14,7 +14,7 @@ const LENSES: readonly [found: RegExp, name: string][] = [
   [/телевик/, "Телеобъектив · модель уточнить"],
 ];
 
-export interface Bundle {
+interface Bundle {
   body: { name: string; price: number | null };
   lensName: string;
 }

@@ -44,7 +44,7 @@ export function createMovements(inventory: Inventory, detail: Pick<Detail, "dial
       host.toast(`Разбито на единицы (+${created}). Впиши серийник на каждой.`, "info");
     } else if (outcome.kind === "unanswered") host.toast("Нет связи — не разбито", "error");
     else if ("message" in outcome) host.toast(outcome.message, "error");
-    await inventory.reload();
+    if (!isRead) await inventory.reload();
   }
 
   bindActions(host, detail.dialog, { click: { "inv-group-move": () => moveDialog.open(detail.rows()) } });

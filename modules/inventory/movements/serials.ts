@@ -67,7 +67,7 @@ export function createSerials(inventory: Inventory) {
     tell(outcome);
     if (outcome.kind === "accepted" || outcome.kind === "queued") return;
     showDrawnValue(control);
-    await inventory.reload();
+    if (!isRead) await inventory.reload();
   }
 
   return (row: StockRow, control: HTMLElement): unknown => {

@@ -18,7 +18,7 @@ export interface Choice {
   query: string;
 }
 
-export interface Checklist extends Choice {
+interface Checklist extends Choice {
   /** Keeps the lines in sight that the person has before them. */
   still?: StillList<InventoryRevisionLine>;
   inventory: Inventory;

@@ -15,7 +15,7 @@ const FINISH = "/api/inventory/audit/finish";
 const START = "start";
 const CHANGED = "Ревизия изменилась. Проверь сохранение отметок перед завершением";
 
-export interface Mark {
+interface Mark {
   verdict: Exclude<RevisionVerdict, "">;
   /** Only with "diff". */
   actual?: number;

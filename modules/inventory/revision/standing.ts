@@ -13,7 +13,7 @@ import { asNumber, asRecord, asText } from "../../../lib/parse";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 
 /** A mark that the server has not confirmed, or that was confirmed after the last read. */
-export interface Proposal {
+interface Proposal {
   key: string;
   verdict: RevisionVerdict;
   actual: number;

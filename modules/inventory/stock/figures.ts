@@ -32,7 +32,7 @@ export function issuesOf(item: InventoryItem): Issue[] {
   return ISSUES.map(({ code }) => code).filter((code) => found[code]);
 }
 
-export interface Coverage {
+interface Coverage {
   total: number;
   outstanding: number;
   ready: number;

@@ -10,7 +10,7 @@ export interface SerialGroup<Item extends InventoryItem = InventoryItem> {
   items: readonly Item[];
 }
 
-export type Entry<Item extends InventoryItem = InventoryItem> = Item | SerialGroup<Item>;
+type Entry<Item extends InventoryItem = InventoryItem> = Item | SerialGroup<Item>;
 
 export function isGroup<Item extends InventoryItem>(entry: Entry<Item>): entry is SerialGroup<Item> {
   return "items" in entry;

@@ -7,7 +7,7 @@ import type { StockRow } from "../context";
 
 const NOTE_LENGTH = 200;
 
-export interface Repair {
+interface Repair {
   qty: number;
   note: string;
 }

@@ -13,7 +13,7 @@ import { type Card, type City, cityLevel, hasPlan, isFuturePlan, type Plan, reas
 import { clockText, dateText, formatCount, money } from "../format";
 
 /** What the cards have to know of the read that brought them. */
-export interface Observation {
+interface Observation {
   generatedAt: string;
   /** One fresh answer of the server: approvals and interviews are shown as they stand now. */
   isConfirmed: boolean;

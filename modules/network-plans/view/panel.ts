@@ -21,7 +21,7 @@ export interface PanelView extends Omit<NetworkRequest, "detailCity"> {
   search: string;
 }
 
-export interface Panel {
+interface Panel {
   view: PanelView;
   /** Shown while the server names no scope. */
   title: string;

@@ -14,7 +14,7 @@ export interface Choice<Data> {
   accept(reply: Reply, chosen: Data): Data;
 }
 
-export interface Choices<Data> {
+interface Choices<Data> {
   /** With all that is on its way. */
   readonly data: Data | undefined;
   readonly isSaving: boolean;

@@ -1,5 +1,4 @@
 // A new lead or interview goes through the outbox also when online, under the key of the draft that it was typed into.
-
 import type { HiringOffline } from "../../../contracts/hiring-offline";
 import type { OfflineIdentity, OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";

@@ -1,6 +1,5 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
-import { isStorageFailure } from "../../../lib/device-database";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
@@ -9,6 +8,7 @@ import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { learnNewGrant } from "../outbox/fence";
 import { forgetCopies, parsedForCopy } from "../outbox/live-copies";
+import { whereStorable } from "../outbox/storage-status";
 import { canRead, type Guard, guard, isOfNewGrant, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";
@@ -64,17 +64,6 @@ function quietMoment(): Promise<unknown> {
   });
 }
 
-/** False for want of room. There may still be some for a command, which is a fraction of what it stands on. */
-async function isKept(row: OperationRead, holds: Guard): Promise<boolean> {
-  try {
-    await keepRead(row, holds);
-    return true;
-  } catch (error) {
-    if (isStorageFailure(error) && holds()) return false;
-    throw error;
-  }
-}
-
 async function keep(
   path: string,
   response: Response,
@@ -94,8 +83,9 @@ async function keep(
     return false;
   }
   const row = { ...newRead(path, reply, reply.offlineOperations.expiresAt), askedAt };
-  if (isForDevice && (await isKept(row, holds))) return true;
-  holdRead(row);
+  if (isForDevice && (await whereStorable(keepRead(row, holds).then(() => true)))) return true;
+  // There may still be room for a command, which is a fraction of what it stands on.
+  if (holds()) holdRead(row);
   return false;
 }
 
@@ -112,9 +102,9 @@ async function copyOf(path: string): Promise<OperationRead | undefined> {
   return page && page.savedAt >= (exact?.savedAt ?? 0) ? page : exact;
 }
 
-function asSavedReply({ value, savedAt }: OperationRead): Response {
+function asSavedReply({ value, savedAt, askedAt }: OperationRead): Response {
   const headers = { "Content-Type": "application/json", "X-Tarkel-Offline": "saved" };
-  return new Response(JSON.stringify({ ...value, offlineSavedAt: savedAt }), { headers });
+  return new Response(JSON.stringify({ ...value, offlineSavedAt: savedAt, offlineAskedAt: askedAt }), { headers });
 }
 
 /** The arena is put together from many records, and the server asks for a repeat when one moved meanwhile. */

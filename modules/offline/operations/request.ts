@@ -86,19 +86,19 @@ function hasArrived(body: WriteBody, { confirmed }: ActionsSnapshot): boolean {
 async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]): Promise<string> {
   const { path, method, fields, operation, city, current, entityKey, scope, holds } = proposal;
   const source = await findSource(proposal);
-  const envelope = {
+  const command = {
+    ...fields,
     offlineProtocol: 3,
     offlineOperation: operation,
     expectedActor: actor(),
     expectedCity: city,
     entityKey,
   };
-  const prepared = await prepareFile(await preparePhotos({ ...fields, ...envelope }));
+  const prepared = await prepareFile(await preparePhotos(command));
   const currentHash = await hashOf(current);
-  let commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
+  let commands = await commandsOfEntity(command, scope);
   // Of one that was refused while this command waited for its answer nobody has heard yet.
-  if (!answered.length && (await makeWay(commands.pending)))
-    commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
+  if (!answered.length && (await makeWay(commands.pending))) commands = await commandsOfEntity(command, scope);
   demand(holds, ACCOUNT_CHANGED);
   let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands, answered) };
 

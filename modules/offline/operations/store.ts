@@ -8,20 +8,15 @@ import { isRecord } from "../../../lib/parse";
 import { idsStartingWith, type OpenTransaction } from "../outbox/database";
 import { isKeptAlready, putCopy } from "../outbox/live-copies";
 import { whileNobodyWrites } from "../outbox/stillness";
+import { hold, withHeld } from "./held";
 import { canWrite, demand, type Guard, guard, outbox, personalScope, presentPerson } from "./host";
 import { OPERATION_IDENTITY_ID } from "./identity";
 import { alive, type Lifetime, lifetimeUntil } from "./leases";
 
 /** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
 
-const HELD_LIMIT = 100;
-
 /** Invalidated copies, out of sight even before the store has deleted them. */
 const hidden = new Set<string>();
-/**
- * Live replies read while offline access is off, or the device has no room for them. Commands stand on them; they are never
- * answered as copies.
- */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
 /** The copies that this page has begun to store, and all that were on the device before: one look serves many ticks. */
@@ -104,12 +99,7 @@ export async function keepRead(row: OperationRead, holds: Guard): Promise<void> 
   if (isWritten) announce(row.path, row.value);
 }
 
-export function holdRead(row: OperationRead): void {
-  held.delete(row.id);
-  held.set(row.id, row);
-  const [oldest] = held.keys();
-  if (oldest && held.size > HELD_LIMIT) held.delete(oldest);
-}
+export const holdRead = (row: OperationRead): void => hold(held, row);
 
 export async function invalidatePath(path: string, holds: Guard): Promise<void> {
   if (!holds()) return;
@@ -164,8 +154,7 @@ export async function savedReads(isWanted: (path: string) => boolean): Promise<O
 export async function sources(isWanted: (path: string) => boolean): Promise<OperationRead[]> {
   const saved = await savedReads(isWanted);
   const scope = personalScope();
-  const inMemory = [...held.values()].filter((row) => row.personalScope === scope && isWanted(row.path) && alive(row));
-  return [...inMemory, ...saved.filter((row) => !held.has(row.id))].sort((a, b) => b.savedAt - a.savedAt);
+  return withHeld(held, saved, (row) => row.personalScope === scope && isWanted(row.path));
 }
 
 /** The copies stay in the store, out of sight until the server grants a lease again. */

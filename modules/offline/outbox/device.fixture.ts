@@ -26,7 +26,7 @@ await bringSending();
 const realTimeout = globalThis.setTimeout;
 const realPause = () => new Promise((resolve) => realTimeout(resolve, 2));
 
-export interface SeenRequest {
+interface SeenRequest {
   path: string;
   body: WriteBody;
   init: RequestInit;

@@ -7,7 +7,7 @@ import { idInPath } from "./bodies";
 
 const REMINDER_OPERATIONS = ["edit", "toggle", "delete"] as const;
 
-export interface ReminderTarget {
+interface ReminderTarget {
   operation: "create" | (typeof REMINDER_OPERATIONS)[number];
   id?: string;
 }

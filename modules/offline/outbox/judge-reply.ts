@@ -4,7 +4,7 @@ import { asRecord } from "../../../lib/parse";
 import { isCheckAcknowledged } from "./check-receipt";
 import { isScopedWrite } from "./kinds";
 
-export type Verdict =
+type Verdict =
   | { is: "accepted" }
   /** The server is there, but this one reply proves nothing. */
   | { is: "unproven"; message: string }

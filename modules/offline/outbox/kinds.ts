@@ -1,7 +1,7 @@
 import type { OutboxKind, OutboxMeta, ScopedKind } from "../../../contracts/outbox";
 
 /** Decides which scope a write belongs to, and so who sees it and how it is checked. */
-export type Family = "plain" | "cities" | "shift" | "personal" | "own" | "resource";
+type Family = "plain" | "cities" | "shift" | "personal" | "own" | "resource";
 
 const FAMILIES: Record<OutboxKind, Family> = {
   check: "plain",

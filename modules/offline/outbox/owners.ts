@@ -13,7 +13,7 @@ const DOMAINS = {
   resources: "offlineResources",
 } as const;
 
-export type Domain = keyof typeof DOMAINS;
+type Domain = keyof typeof DOMAINS;
 
 function published<Module>(name: string): Module | undefined {
   return Reflect.get(globalThis, name);

@@ -2,7 +2,7 @@ import { isStorageFailure } from "../../../lib/device-database";
 import { refreshChip } from "./state";
 import { noteChange } from "./stillness";
 
-export interface StorageStatus {
+interface StorageStatus {
   /** Whether the platform keeps this origin's data from automatic eviction. */
   persistence: "unsupported" | "granted" | "not-granted" | "denied";
   advisory: string;

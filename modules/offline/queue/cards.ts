@@ -41,7 +41,7 @@ function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
     ${canRemove && action(removalLabel(entry), "data-queue-remove")}`;
 }
 
-export interface CardOptions {
+interface CardOptions {
   amount?: string;
   /** What went wrong with the person's last action on this card. */
   trouble?: string;

@@ -172,7 +172,7 @@ function subjectsOf({ body }: QueueRow): string[] {
   return texts.filter(Boolean);
 }
 
-/** Which day of the city it is about. Takings and checks name it only in the read that they stand on. */
+/** Which day of the city it is about. A plan and a check name it only in the read that they stand on. */
 export function dayOf({ body, meta }: OutboxEntry): string {
   const { date, slot_date } = asRecord(body.expectedCurrent);
   const read = new URLSearchParams(meta.readPath?.split("?")[1]).get("date");
@@ -185,15 +185,16 @@ export function detailsOf(row: QueueRow): string {
   // Its body also has the fields of the kinds that were not chosen.
   if (familyOf(kindOf(row)) === "personal") return reminderDetails(row.body);
   const { cities } = host().getState();
-  const said = saidOf(row);
+  const day = isEntry(row) && row.meta.domain === "workday" ? dottedDate(dayOf(row)) : "";
+  const words = saidOf(row);
+  const said = joined([!words.includes(day) && day, words]);
   const heard = bare(titleOf(row) + said);
   /** A code has other words in another area. */
   const isSaid = (text: string) => text.startsWith("Статус: ") && said.includes("Статус: ");
   const rest = [...subjectsOf(row), ...typedValues(row.body, cities)].filter(
     (text) => !isSaid(text) && !heard.includes(bare(text.replace(/^[^:]+: /, ""))),
   );
-  const day = isEntry(row) && row.meta.domain === "workday" && dayOf(row);
-  return joined([day && dottedDate(day), said, ...rest]);
+  return joined([said, ...rest]);
 }
 
 /** The money that a write is about, of a shift its takings; for a corrected check also what it was. */

@@ -22,7 +22,7 @@ import "./panel.css";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
 
-export interface PanelSource {
+interface PanelSource {
   rows(): Promise<QueueRow[]>;
   removed?(entry: OutboxEntry): void;
   /** A record is about to be shown. */

@@ -173,19 +173,23 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
   await expect.element(card.getByRole("button").first()).toHaveTextContent(/Открыть|Скопировать текст/);
 });
 
-test("refused takings of yesterday say so, and lead to yesterday", async () => {
-  const { host } = await mountScreen("today", "manager");
-  const personalScope = globalThis.TarkelOfflineResources?.scope();
-  const [kind, readPath] = ["operation-command", `/api/work-day?city=${CITY}&date=2026-07-15`] as const;
-  const body = { expectedCity: CITY, offlineOperation: "workday.shift", revenue: 5000 };
-  const meta = { kind, domain: "workday", title: "Выход · Вера Зимина", personalScope, readPath };
-  await store(kind, "/api/work-day/shift", body, { status: "failed", lastError: "Уже изменено", meta });
-  await globals.openDeviceQueue();
-  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
-  await expect.element(card).toHaveTextContent("15.07.2026");
-  await card.getByRole("button", { name: "Открыть" }).click();
-  await expect.poll(() => host.state.date).toBe("2026-07-15");
-});
+test.each([{}, { date: "2026-07-15" }])(
+  "refused takings of yesterday say so once, and lead to yesterday %j",
+  async (own) => {
+    const { host } = await mountScreen("today", "manager");
+    const personalScope = globalThis.TarkelOfflineResources?.scope();
+    const [kind, readPath] = ["operation-command", `/api/work-day?city=${CITY}&date=2026-07-15`] as const;
+    const body = { expectedCity: CITY, offlineOperation: "workday.shift", revenue: 5000, ...own };
+    const meta = { kind, domain: "workday", title: "Выход · Вера Зимина", personalScope, readPath };
+    await store(kind, "/api/work-day/shift", body, { status: "failed", lastError: "Уже изменено", meta });
+    await globals.openDeviceQueue();
+    const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
+    await expect.element(card).toHaveTextContent("15.07.2026");
+    expect(card.element().textContent?.split("15.07.2026")).toHaveLength(2);
+    await card.getByRole("button", { name: "Открыть" }).click();
+    await expect.poll(() => host.state.date).toBe("2026-07-15");
+  },
+);
 
 test("what has not left yet can be taken back, but not where the open day would send it again", async () => {
   await mountOffline("manager");

@@ -33,7 +33,7 @@ export function sessionPrincipalOf(principal: string): string {
   return principal.replace(/\|emp:.*$/, "");
 }
 
-export interface CatalogueRead {
+interface CatalogueRead {
   owner: Owner;
   path: string;
   payload: unknown;

@@ -6,7 +6,7 @@ import { isCount, isRecord } from "../../../lib/parse";
 import { family, isExactRead, type ReadPolicyMatch } from "./policy";
 import { areRows, type Fields, has, isDay, isFiniteNumber, isText, isTexts } from "./shapes";
 
-export interface Reader {
+interface Reader {
   employee: boolean;
   catalogue: readonly CityRecord[];
 }

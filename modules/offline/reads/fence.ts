@@ -16,7 +16,7 @@ export interface Guard {
   valid: StillCurrent;
 }
 
-export interface FenceHooks {
+interface FenceHooks {
   onInvalidated(): void;
   onForget(): void;
 }

@@ -8,7 +8,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { isText } from "./shapes";
 import { words } from "./words";
 
-export interface ProfileScope {
+interface ProfileScope {
   principal: string;
   grants: [string, unknown][];
   cities: string[];

@@ -56,7 +56,7 @@ export interface SavedChatCatalog {
   coldRooms: { id: string; title: string; kind: string; city: string }[];
 }
 
-export interface Revision {
+interface Revision {
   id: "revision";
   value: string;
   revokedAt: number;

@@ -5,7 +5,7 @@ import { asNumber, asRecord, isRecord, parseJson } from "../../../lib/parse";
 import { REVOKE_KEY, SAVED_READS } from "../../../lib/saved-reads-revoke";
 import { writeStoredJson } from "../../../lib/storage";
 
-export interface ChatMessage {
+interface ChatMessage {
   kind: "chatCatalogPending" | "chatCatalog";
   /** When the read of the room list started. */
   startedAt: number;

@@ -22,7 +22,7 @@ interface ReminderSnapshot {
 const rowId = ({ actorRef, personalScope }: Acting) =>
   `${actorRef}|personal-reminders|${encodeURIComponent(personalScope)}`;
 
-export interface ReadTurn {
+interface ReadTurn {
   who: Acting;
   version: number;
   /** From before the request left: a later one may be newer than its reply. */

@@ -24,7 +24,7 @@ export interface TaskCard {
   isOpen: boolean;
 }
 
-export interface CardContext {
+interface CardContext {
   isBusy: boolean;
   isWritable: boolean;
   /** The saved people to whom a task can be given. */

@@ -1,5 +1,6 @@
 import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
 import type { Reply } from "../../../contracts/reply";
+import { hold, withHeld } from "../operations/held";
 import { demand, type Guard, guard, outbox, personalScope } from "../operations/host";
 import { alive, type Lifetime } from "../operations/leases";
 import { idsStartingWith, type OpenTransaction } from "../outbox/database";
@@ -58,21 +59,18 @@ export async function liveRows<Row extends ScopedRow>(prefix: string): Promise<R
 export const cached = (kind: ResourceListKind, path: string) => liveRow<ResourceSnapshot>(readId(kind, path));
 export const savedReads = (kind: ResourceListKind) => liveRows<ResourceSnapshot>(readId(kind));
 
-/** Live lists that the device had no room for. */
 const held = new Map<string, ResourceSnapshot>();
 
 export function holdRead(row: Omit<ResourceSnapshot, "id" | "schema" | "resourceScope">): void {
   const id = readId(row.kind, row.path);
-  held.set(id, { ...row, id, schema: 1, resourceScope: personalScope() });
+  hold(held, { ...row, id, schema: 1, resourceScope: personalScope() });
 }
 
 export const releaseRead = (kind: ResourceListKind, path: string) => held.delete(readId(kind, path));
 
-/** What a command may stand on, newest first: on a full device also what is only in the page, and never answered as a copy. */
+/** What a command may stand on, newest first. */
 export async function readsToActOn(kind: ResourceListKind): Promise<ResourceSnapshot[]> {
-  const saved = await savedReads(kind);
-  const inMemory = [...held.values()].filter((row) => row.kind === kind && isLive(row));
-  return [...inMemory, ...saved.filter(({ id }) => !held.has(id))].sort((a, b) => b.savedAt - a.savedAt);
+  return withHeld(held, await savedReads(kind), (row) => row.kind === kind && isLive(row));
 }
 
 /** Leaves nothing behind when the account has changed by its end. */

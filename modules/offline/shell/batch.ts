@@ -4,7 +4,7 @@ import { asRecord, isCount } from "../../../lib/parse";
 
 const REPLY_LIMIT_MS = 20_000;
 
-export type Batch = Pick<BatchReply, "ok" | "nextCursor" | "done">;
+type Batch = Pick<BatchReply, "ok" | "nextCursor" | "done">;
 
 /** Nothing for the answer of another build's worker, or one that would make the warm-up skip files or never end. */
 export function readBatch(reply: unknown, build: string, cursor: number): Batch | undefined {

@@ -8,7 +8,7 @@ import { isSameList, MAX_PAGES, type PreparationPage, preparationPage } from "./
 import { readerOf, whenKept } from "./keepers";
 import { saved } from "./proof";
 
-export interface Download {
+interface Download {
   step: WorksetStep;
   context: WorksetContext;
   bridge: WorksetBridge;

@@ -4,7 +4,7 @@ import type { WorksetContext } from "./context";
 import { plan } from "./plan";
 import { saved } from "./proof";
 
-export interface Progress {
+interface Progress {
   isLoading(step: WorksetStep): boolean;
   failureOf(step: WorksetStep): string | undefined;
 }

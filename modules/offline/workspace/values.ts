@@ -31,8 +31,8 @@ export function integer(value: unknown, label: string): number {
 }
 
 /** As the questions on the screens ask for it: without one the server refuses the change, hours after it was made. */
-export function reason(value: unknown, otherwise = "Укажи причину изменения"): string {
-  const text = String(value ?? "").trim();
+export function reason(typed: string | string[] = "", otherwise = "Укажи причину изменения"): string {
+  const text = String(typed).trim();
   if (text.length < 3) throw new Error(otherwise);
   return text;
 }

@@ -13,7 +13,7 @@ import { fmtRub, refusesInPreview } from "../cabinet";
 import { presentOwner } from "../writes/owner";
 import { CHECKS_PATH, type DayChecksView } from "./day";
 import type { CheckDialog, DialogUse } from "./dialog";
-import type { CheckRow } from "./record";
+import { type CheckRow, withCorrection } from "./record";
 
 const OPERATION = "check.own-edit";
 const DIRECT_LIMIT_MS = 15_000;
@@ -50,11 +50,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     const { amount: recorded, _offlineCurrent } = asRecord(reply.check);
     const amount = asNumber(recorded, sentAmount);
     if (isOnScreen(id)) dialog.close();
-    day.amend((held) => {
-      if (!held.checks.some((check) => check.id === id)) return held;
-      const checks = held.checks.map((check) => (check.id === id ? { ...check, amount, _offlineCurrent } : check));
-      return { ...held, checks, shiftTotal: asNumber(reply.shiftTotal, held.shiftTotal) };
-    });
+    day.amend((held) => withCorrection(held, { id, amount, _offlineCurrent }));
     tellDone(host, key, `Чек изменён на ${fmtRub(amount)}`);
     moneyChanged();
   }

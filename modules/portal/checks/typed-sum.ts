@@ -2,7 +2,7 @@
 import { asNumber, asRecord } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
 
-export interface TypedSum {
+interface TypedSum {
   amount: number;
   /** Whose day it is. */
   enteredAt: number;

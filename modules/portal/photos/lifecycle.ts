@@ -104,8 +104,8 @@ export function createGalleryChanges(host: Host, list: GalleryList) {
     const sent = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
     const outcome = await answerTo(host, sent, AT_ONCE_MS);
     report(host, outcome, success, "Предложение сохранено на устройстве и ожидает подтверждения сервера");
-    // After a refusal the next press stands on what is there now.
-    if (outcome.kind === "accepted" || isFailed(outcome)) await list.read.reload();
+    // What the outbox has delivered is read again by itself. After a refusal the next press stands on what is there now.
+    if (sent.kind === "accepted" || isFailed(outcome)) await list.read.reload();
   }
 
   return {

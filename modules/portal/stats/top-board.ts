@@ -16,7 +16,7 @@ import { figureOf, MEDALS } from "../figures";
 
 export type Metric = "revenue" | "quality";
 
-export interface Board {
+interface Board {
   metric: Metric;
   rows: PortalTopRow[];
   own?: PortalTopRow;
@@ -27,7 +27,7 @@ export interface Board {
   awards: PortalTopRow[];
 }
 
-export interface Memes {
+interface Memes {
   period: string;
   slots: MemeSlots;
 }

@@ -13,7 +13,7 @@ import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
 import { type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
 
-export interface TransfersView {
+interface TransfersView {
   /** "YYYY-MM" */
   month: string;
   /** The figures are older than the last try to read them. */

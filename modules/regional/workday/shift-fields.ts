@@ -30,7 +30,7 @@ export type ShiftTexts = Record<
 
 type Staff = readonly EmployeeRosterEntry[];
 
-export const NOBODY = "Такого сотрудника нет в списке города. Выбери его из списка или верни прежнее имя";
+const NOBODY = "Такого сотрудника нет в списке города. Выбери его из списка или верни прежнее имя";
 
 /** A name that names nobody would take it from them: their phone shows no shift then, and their next check opens another. */
 export function isSomebodys({ id, employee_id, check_count }: RegionalShift): boolean {

@@ -10,7 +10,7 @@ export interface Roster {
   grantableRoles: AccountRole[];
 }
 
-export interface RosterFilter {
+interface RosterFilter {
   search: string;
   /** Empty for every city. */
   city: string;

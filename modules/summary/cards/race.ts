@@ -16,7 +16,7 @@ export const RACE_METRICS = [
 
 export type RaceMetric = (typeof RACE_METRICS)[number]["value"];
 
-export interface Runner {
+interface Runner {
   code: string;
   title: string;
   currency: string;

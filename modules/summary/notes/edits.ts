@@ -9,7 +9,7 @@ const MAX_LENGTH = 300;
 const NOT_SAVED = "Не удалось сохранить заметку. Текст оставлен в форме";
 
 /** A note from its first key until it is in the outbox. */
-export interface Edit {
+interface Edit {
   city: string;
   date: string;
   text: string;

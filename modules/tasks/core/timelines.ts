@@ -7,7 +7,7 @@ import { parseEvent, type ShownEvent } from "./parse";
 
 /** What happened to a task. Every event changes the task's record, and so tells when to read again. */
 
-export interface Timeline {
+interface Timeline {
   /** Those read before stay while newer ones are on their way, and after a failure. */
   events?: readonly ShownEvent[];
   failure?: string;

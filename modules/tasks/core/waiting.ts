@@ -143,5 +143,3 @@ export function createWaiting(host: Host, heard: Heard) {
     },
   };
 }
-
-export type Waiting = ReturnType<typeof createWaiting>;

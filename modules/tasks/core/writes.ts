@@ -1,4 +1,3 @@
-import type { Host } from "../../../contracts/host";
 import type { TaskAction } from "../../../contracts/offline-resources";
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
@@ -11,8 +10,9 @@ import { tellDone } from "../../../lib/screen/ending";
 import { followWrite } from "../../../lib/screen/follow";
 import { type Outcome, refusal, report } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
+import type { Tasks } from ".";
 import { parseTask } from "./parse";
-import { taskIdOf, type Waiting } from "./waiting";
+import { taskIdOf } from "./waiting";
 
 /**
  * The one way in which a task is changed. A change waits in the outbox whenever the task offers it there, also online,
@@ -44,7 +44,7 @@ const FIELDS = [
 /** What a proposal changes: the switch of a rule says less than its form. */
 const RULE_FIELDS = ["title", "enabled"];
 
-export interface Proposal {
+interface Proposal {
   /** A name of `lib/domain/offline-catalogue.ts`. */
   operation: string;
   method?: "POST" | "PATCH" | "DELETE";
@@ -64,9 +64,7 @@ export interface Proposal {
   refused?(message: string, by: Change): unknown;
 }
 
-interface Parts {
-  host: Host;
-  waitingOf: Waiting["of"];
+interface Parts extends Pick<Tasks, "host" | "waitingOf"> {
   applied(task: TaskRecord): void;
 }
 

@@ -6,6 +6,7 @@ import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { tasksOf } from "../../../server/tasks/records";
 import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
+import { fillDevice } from "../../offline/resources/resources.fixture";
 
 /** Several writes of the outbox, each with a read after it. */
 const SOON = 5000;
@@ -124,6 +125,7 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
 });
 
 interface StoredRow {
+  id: string;
   body?: { file?: Blob; clientKey: string };
 }
 
@@ -136,11 +138,7 @@ test.each([
   const card = await cardOf("Снять витрину");
   await press(card, "[data-tsk-toggle]");
   const files = new Set();
-  const { put } = IDBObjectStore.prototype;
-  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
-    if (!hasRoom(row, files)) throw new DOMException("Full", "QuotaExceededError");
-    return put.call(this, row);
-  });
+  fillDevice((row) => hasRoom(row, files));
   // Some read or draft has met the full device before.
   await globalThis.TarkelPWA?.snapshotRow("draft", {}).catch(() => undefined);
   await press(card, "[data-tsk-check-idx='1']");
@@ -167,11 +165,7 @@ test("on a full phone, too, what waits for a task goes before it is handed in", 
   await userEvent.fill(await vi.waitUntil(() => card.querySelector("[data-tsk-cbox]")), "Ключ на вахте");
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(card.textContent).toContain("ожидает подтверждения сервера"), SOON);
-  const { put } = IDBObjectStore.prototype;
-  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
-    if (row.id === "draft") throw new DOMException("Full", "QuotaExceededError");
-    return put.call(this, row);
-  });
+  fillDevice(({ id }) => id !== "draft");
   server.switches.delay({ path: "/api/me" }, 500);
   setOnline(true);
   await globalThis.TarkelPWA?.snapshotRow("draft", {}).catch(() => undefined);

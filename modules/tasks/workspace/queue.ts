@@ -11,7 +11,7 @@ export type Queue = (typeof QUEUES)[number];
 /** Also for a name from a saved view. */
 export const asQueue = (name: unknown): Queue => QUEUES.find((queue) => queue === name) ?? "all";
 
-export interface Counts {
+interface Counts {
   all: number;
   active: number;
   my_day: number;
@@ -41,7 +41,7 @@ export function countsOf(tasks: readonly TaskRecord[], today: string): Counts {
   };
 }
 
-export interface Scope {
+interface Scope {
   /** A code; empty for all cities. */
   city: string;
   /** As typed. */

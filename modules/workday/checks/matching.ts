@@ -11,7 +11,7 @@ import { checksByShift, entryInfo } from "./indexes";
  * last a loose match that must be the only one.
  */
 
-export type DayChecks = Pick<AppState, "rows" | Extract<keyof AppState, `_dayChecks${string}`>>;
+type DayChecks = Pick<AppState, "rows" | Extract<keyof AppState, `_dayChecks${string}`>>;
 
 type Person = Pick<WorkdayRow, "id" | "savedId" | "employee_id" | "employee">;
 

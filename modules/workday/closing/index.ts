@@ -104,7 +104,7 @@ async function catchUpWithServer(): Promise<void> {
  */
 async function learnOutcome(
   day: ChosenDay,
-  write: Promise<Reply>,
+  write: Promise<Reply | undefined>,
   isDone: () => boolean,
   undone: string,
 ): Promise<Reply | undefined> {
@@ -180,9 +180,33 @@ async function closeShift(): Promise<void> {
   }
 }
 
-async function sendReopening({ city, date }: ChosenDay, { reason, proof }: DangerDecision): Promise<Reply> {
-  const [body, limit] = [{ city, date, reason, proof }, proof ? UPLOAD_LIMIT_MS : undefined];
-  return confirmed(await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer), REOPEN_FAILED);
+/** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
+async function chooseTerms({ date }: ChosenDay): Promise<"agreed" | "present" | undefined> {
+  let terms: "agreed" | undefined;
+  const question = `Пересчитать смену за ${globals.formatDayShort(date)} по новым ставкам и долям?`;
+  const detail =
+    "С её закрытия изменились ставки, доли или руководители города. По новым изменится оплата всех, кто заработал в этот день.";
+  const isNew = await host.confirm(`${question}\n${detail}`, {
+    okLabel: "Пересчитать",
+    cancelLabel: "Оставить прежние",
+    declined: () => {
+      terms = "agreed";
+    },
+  });
+  return isNew ? "present" : terms;
+}
+
+async function sendReopening(
+  day: ChosenDay,
+  { reason, proof }: DangerDecision,
+  terms: "ask" | "agreed" | "present" = "ask",
+): Promise<Reply | undefined> {
+  const body = { city: day.city, date: day.date, reason, proof, terms };
+  const limit = proof ? UPLOAD_LIMIT_MS : undefined;
+  const answer = await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer);
+  if (answer.reply.code !== "WORK_DAY_TERMS_CHANGED") return confirmed(answer, REOPEN_FAILED);
+  const chosen = await chooseTerms(day);
+  return chosen && sendReopening(day, { reason, proof }, chosen);
 }
 
 /** Their scores stay as they are, so a duel that a mistake has decided must be called off by somebody. */

@@ -37,10 +37,12 @@ interface Proposal {
 
 const cityOf = (server: InProcessServer) => cityByCode(server.world, CITY);
 
-function payout(server: InProcessServer): Proposal {
+async function payout(server: InProcessServer): Promise<Proposal> {
   const [person, other] = cityOf(server).employees;
   const pay = (id = "") =>
     server.api("admin").post("/api/payroll/payout", { city: CITY, employee_id: id, month: "2026-07", amount: 500 });
+  // As for the month's first two decades.
+  for (const id of [person?.id, person?.id]) await pay(id);
   return {
     operation: "payroll.payout",
     source: `/api/finance/offline-context?kind=payroll&city=${CITY}`,
@@ -55,6 +57,7 @@ function payout(server: InProcessServer): Proposal {
 
 async function payoutNote(server: InProcessServer): Promise<Proposal> {
   const api = server.api("admin");
+  const ofPayout = await payout(server);
   const [first, second] = cityOf(server).employees.map(({ id }) => id);
   const pay = async (employee_id = "") =>
     asText(
@@ -66,7 +69,7 @@ async function payoutNote(server: InProcessServer): Promise<Proposal> {
   const [id, other] = [await pay(first), await pay(second)];
   const note = (payout_id: string) => api.post("/api/payroll/payout/note", { city: CITY, payout_id, note: "чужой" });
   return {
-    ...payout(server),
+    ...ofPayout,
     operation: "payroll.note",
     path: "/api/payroll/payout/note",
     body: { city: CITY, payout_id: id, note: "аванс" },

@@ -1,7 +1,7 @@
 import { encodeText, toBits } from "./qr-codewords";
 
 /** Rows from the top; 1 is a dark module. */
-export type QrMatrix = number[][];
+type QrMatrix = number[][];
 
 /** A module that no pattern has claimed yet. */
 const FREE = -1;

@@ -24,7 +24,7 @@ export function lengthOf(slots: number): number {
   return slots === DATE_SLOTS ? 10 : 16;
 }
 
-export function ruDateFormat(iso: unknown): string {
+function ruDateFormat(iso: unknown): string {
   return typeof iso === "string" && ISO_DATE.test(iso) ? iso.replace(ISO_DATE, "$3.$2.$1") : "";
 }
 

@@ -1,7 +1,7 @@
 import { ownUrl } from "../../../lib/net/request";
 
 /** The reason why a write may not leave, if there is one. */
-export type Judge = (method: string, url: URL | undefined) => string | false;
+type Judge = (method: string, url: URL | undefined) => string | false;
 
 /** What `fetch` would refuse must not leave as a scripted request, a beacon or a form either. */
 export function guardOtherSenders(reasonAgainst: Judge): void {

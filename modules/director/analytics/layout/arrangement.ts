@@ -22,7 +22,7 @@ import { packPanels, watchSizes } from "./packing";
 
 const STORAGE_KEY = "tq:dir:an:blocks";
 
-export interface Block {
+interface Block {
   key: string;
   title: string;
   isWide?: boolean;

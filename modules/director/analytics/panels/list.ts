@@ -7,7 +7,7 @@ import { monthHeatPanelHtml, recordsHtml, trajectoryHtml, weekdaysHtml } from ".
 import { expenseStructureHtml, monthsTrendHtml } from "./months";
 import { stockTakesHtml } from "./stock-takes";
 
-export interface AnalyticsPanel {
+interface AnalyticsPanel {
   /** The element's id, and its name in the stored layout. */
   key: string;
   title: string;

@@ -11,7 +11,7 @@ import { ledgerTitle } from "./markup";
 
 const DEBTS = "/api/dir/debts";
 
-export interface NewOperation {
+interface NewOperation {
   ledger: DebtLedgerKey;
   date: string;
   amount: number;

@@ -19,7 +19,7 @@ export interface DebtsFilter {
   kind: string;
 }
 
-export interface DebtsView {
+interface DebtsView {
   filter: DebtsFilter;
   cityTitles: readonly string[];
   isReadOnly: boolean;

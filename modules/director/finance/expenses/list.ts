@@ -8,7 +8,7 @@ import { chipHtml } from "../../../../lib/screen/look/controls";
 import { roubles } from "../../format";
 import { dirFinanceVoidMeta, receiptLinkHtml, rowButtonHtml } from "../figures";
 
-export interface ExpensesView {
+interface ExpensesView {
   isReadOnly: boolean;
   /** Some of the expense's receipts did not get through, and wait for another try. */
   hasUnsent(id: string): boolean;

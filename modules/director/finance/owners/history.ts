@@ -26,7 +26,7 @@ import {
   signedRoubles,
 } from "../figures";
 
-export interface Lane {
+interface Lane {
   key: string;
   label: string;
   title: string;

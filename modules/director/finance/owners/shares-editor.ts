@@ -51,7 +51,7 @@ export function sharesEditorHtml({ rows, change }: Editing): Html {
   </div>`;
 }
 
-export interface Editing {
+interface Editing {
   rows: readonly PartnerDraftRow[];
   /** The shares as the person has last seen them. The server refuses the save when another owner has changed them since. */
   from: readonly DirectorPartner[];

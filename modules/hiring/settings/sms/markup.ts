@@ -29,7 +29,7 @@ const STATES: Readonly<Record<string, { label: string; tone: Tone; icon?: string
 };
 
 /** What the pane knows of its read. */
-export interface Loading {
+interface Loading {
   isLoading: boolean;
   error: string;
 }

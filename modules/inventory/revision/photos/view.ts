@@ -8,7 +8,7 @@ import { emptyHtml, noticeHtml } from "../../../../lib/screen/look/panels";
 
 export const PHOTOS_PATH = "/api/inventory-audit/files";
 
-export interface Gallery {
+interface Gallery {
   list: RevisionPhotosReply;
   photos: readonly RevisionPhoto[];
   /** Names of those that wait in the outbox. */

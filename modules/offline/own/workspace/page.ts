@@ -20,7 +20,7 @@ type Fields = Record<string, unknown>;
 const BUSY = "Дождитесь сохранения. Файлы и текст остаются в форме";
 const CHANGES = ["tarkel:offline-actions-outbox-changed", "tarkel:own-offline-snapshot-changed"] as const;
 
-export interface OwnPageOptions<Section extends OwnSection> {
+interface OwnPageOptions<Section extends OwnSection> {
   section: Section;
   title: string;
   draftTrouble: string;
@@ -34,7 +34,7 @@ export interface OwnPageOptions<Section extends OwnSection> {
   recovered?(fields: Fields): void;
 }
 
-export interface OwnPage<Section extends OwnSection> {
+interface OwnPage<Section extends OwnSection> {
   workspace: ColdWorkspace;
   /** For the section's forms; disabled while it saves. */
   fields: HTMLFieldSetElement;

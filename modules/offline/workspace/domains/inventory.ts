@@ -62,7 +62,7 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
       // A field that lost its number must not empty the shelf.
       const isFewer = integer(fields.qty, "количество") < asNumber(row.qty);
       const isNewComment = fields.comment !== asText(row.comment);
-      if (isFewer) reason(isNewComment && fields.comment, "Напиши в комментарии, куда делась единица");
+      if (isFewer) reason(isNewComment ? fields.comment : "", "Напиши в комментарии, куда делась единица");
       const typed = fields.repair_qty ? integer(fields.repair_qty, "количество в ремонте") : 0;
       const repair_qty = fields.status === "repair" ? Math.max(1, typed) : typed;
       const { name, category, price = null } = row;

@@ -754,19 +754,27 @@ test("a payout that has arrived is not offered once more after a sign-out", asyn
   await expect.element(dialog.getByLabelText("Сотрудник").first()).toHaveValue("");
 });
 
-test("a level that was changed in the team's card and waits is not put back by the same person's new phone", async () => {
+/** The list is on the device, and `changeLevel` does what the team's card does. */
+async function openTeam() {
   const server = startInProcess();
   const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
-  const engine = globalThis.TarkelOfflineOperations;
-  const levelAndPhone = async () =>
-    rowsWhere((await get(server, STAFF)).employees, { id: "101" }, "level_code", "phone");
   await readAll([STAFF]);
   const [{ _offlineCurrent: current } = {}] = asRecords((await get(server, STAFF, "manager")).employees);
-  setOnline(false);
   const body = { ...asRecord(asRecord(current).rows), level_code: "N" };
   const standing = { operation: "employee.edit", city: CITY, current, entityKey: "101", readPath: STAFF };
-  await engine?.request("/api/employees", { body }, standing);
-  await engine?.open();
+  return {
+    server,
+    setOnline,
+    changeLevel: () => globalThis.TarkelOfflineOperations?.request("/api/employees", { body }, standing),
+    levelAndPhone: async () => rowsWhere((await get(server, STAFF)).employees, { id: "101" }, "level_code", "phone"),
+  };
+}
+
+test("a level that was changed in the team's card and waits is not put back by the same person's new phone", async () => {
+  const { server, setOnline, changeLevel, levelAndPhone } = await openTeam();
+  setOnline(false);
+  await changeLevel();
+  await globalThis.TarkelOfflineOperations?.open();
   const block = await openForm("Контакты и фото сотрудника");
   await fillIn(block, { Телефон: "+79005550999" });
   await userEvent.click(block.querySelector('[type="submit"]') ?? block);
@@ -785,24 +793,16 @@ test("a level that was changed in the team's card and waits is not put back by t
 });
 
 test("a level that was just changed is not put back by a new phone, though an older list has come after it", async () => {
-  const server = startInProcess();
-  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
-  const engine = globalThis.TarkelOfflineOperations;
-  const levelAndPhone = async () =>
-    rowsWhere((await get(server, STAFF)).employees, { id: "101" }, "level_code", "phone");
-  await readAll([STAFF]);
-  const [{ _offlineCurrent: current } = {}] = asRecords((await get(server, STAFF, "manager")).employees);
+  const { server, setOnline, changeLevel, levelAndPhone } = await openTeam();
   const late = server.switches.holdReply({ path: /directory/ });
   const older = readAll([`${STAFF}&projection=directory`]);
   await late.hit;
-  const body = { ...asRecord(asRecord(current).rows), level_code: "N" };
-  const standing = { operation: "employee.edit", city: CITY, current, entityKey: "101", readPath: STAFF };
-  await engine?.request("/api/employees", { body }, standing);
+  await changeLevel();
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
   late.off();
   await older;
   setOnline(false);
-  await engine?.open();
+  await globalThis.TarkelOfflineOperations?.open();
   const block = await openForm("Контакты и фото сотрудника");
   await fillIn(block, { Телефон: "+79005550999" });
   await userEvent.click(block.querySelector('[type="submit"]') ?? block);
@@ -835,6 +835,33 @@ test("a record that somebody has put back since an own change can be changed aga
   await dialog.getByRole("button", { name: "Новая правка" }).click();
   await expect.element(dialog.getByRole("button", { name: "Новая правка" })).not.toBeInTheDocument();
   await propose("Скол");
+});
+
+test("a press on a form in which nothing was changed does not hold up the next edit", async () => {
+  await mountScreen("offline.workspace", "manager", { server: startInProcess() });
+  await readAll([STOCK]);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm("Количество и состояние");
+  await submit(block);
+  await expect.poll(() => statusOf(block)).toBe(CONFIRMED);
+  await dialog.getByRole("button", { name: "Новая правка" }).click();
+  await expect.poll(() => block.isConnected).toBe(false);
+  const next = await openForm("Количество и состояние");
+  await fillIn(next, { Комментарий: "Скол" });
+  await submit(next);
+});
+
+test("a unit that goes without a new word on it is asked about before it waits for hours", async () => {
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server: startInProcess() });
+  await readAll([STOCK]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm("Количество и состояние");
+  await fillIn(block, { Количество: "0" });
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toMatch(/^Напиши в комментарии, куда делась единица/);
+  await fillIn(block, { Комментарий: "Разбита" });
+  await submit(block);
 });
 
 test("a decision that a colleague was faster with holds up none on another expense", async () => {

@@ -223,15 +223,14 @@ export function addForm(desk: Desk, parent: Element, section: Section, design: F
     const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
     if (!desk.current()) return block.remove();
     const place = { desk, block, section, design: namedFully(design, parent.getAttribute("data-subject")) };
-    if (fate && fate !== "removed") {
-      return mountForm(place, { ...beginWith(design, draft), isPending: true }, fate);
-    }
+    const begun = beginWith(design, draft);
+    if (fate && fate !== "removed") return mountForm(place, { ...begun, isPending: true }, fate);
     // A prepared proposal that never reached the outbox is sent again as it stands.
     if (!draft?.isPending) {
-      const isBehind = await isBehindOwn(desk, section, design, draft ? draft.current : design.current);
+      const isBehind = await isBehindOwn(desk, section, design, begun.current);
       // The read that follows a confirmation may have failed.
       if (isBehind && (await hasReadAnew(desk, section))) return desk.render();
-      return mountForm(place, draft && isBehind ? begunAgain(design, draft) : beginWith(design, draft));
+      return mountForm(place, draft && isBehind ? begunAgain(design, draft) : begun);
     }
     if (await hasReadAnew(desk, section, draft.clientKey)) return desk.render();
     mountForm(place, begunAgain(design, draft), fate);

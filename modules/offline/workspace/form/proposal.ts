@@ -1,9 +1,9 @@
 import type { OfflineOperations } from "../../../../contracts/offline-operations";
 import type { OutboxEntry, ScopedConfirmation } from "../../../../contracts/outbox";
-import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { hashOf, isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { newClientKey } from "../../../../lib/net/client-key";
-import { asText } from "../../../../lib/parse";
-import { isOfEntity } from "../../operations/chain";
+import { asRecord, asText } from "../../../../lib/parse";
+import { isOfEntity, newest } from "../../operations/chain";
 import { personalScope } from "../../operations/host";
 import type { Desk, Section } from "../desk";
 import type { FormDesign } from "./design";
@@ -40,11 +40,10 @@ export async function isBehindOwn(
   const { pending, confirmed } = await desk.rows();
   const waiting = pending.filter(isOwn);
   if (waiting.length) return waiting.every(({ status }) => status === "pending");
-  const isNewest = isCanonicallyEqual(baseline, design.current);
-  return confirmed.some(
-    (row) =>
-      isOwn(row) && isCanonicallyEqual(row.body.expectedCurrent, baseline) && !(isNewest && row.savedAt <= askedAt),
-  );
+  const last = newest(confirmed.filter((row) => isOwn(row) && isCanonicallyEqual(row.body.expectedCurrent, baseline)));
+  // One that changed nothing, or took back what the one before it did, has left the record as that baseline has it.
+  if (!last || asRecord(last.receipt.offlineReceipt).afterHash === (await hashOf(baseline))) return false;
+  return last.savedAt > askedAt || !isCanonicallyEqual(baseline, design.current);
 }
 
 /** Body and baseline as they will be sent; once prepared they stay the same for every repeat. */

@@ -59,6 +59,16 @@ test("what three passes leave waits for a retry, as often as it takes", async ()
   ]);
 });
 
+test("a photo that the phone cannot read is told, and holds back none beside it", async () => {
+  const unreadable = new File(["?"], "облако.jpg", { type: "image/jpeg" });
+  unreadable.arrayBuffer = () => Promise.reject(new DOMException("", "NotReadableError"));
+  const toasts: string[] = [];
+  const view = { toast: (text: string) => void toasts.push(text), show() {} };
+  for (const files of [[unreadable, picture(0)], [unreadable]]) await uploadDirectly(view, files, scriptedLine([]));
+  const told = "1 фото не удалось прочитать — выбери их снова";
+  expect(toasts).toEqual([told, "Добавлено фото: 1", told]);
+});
+
 test("a large photo leaves as a JPEG of 2000 pixels", async () => {
   const canvas = new OffscreenCanvas(4000, 3000);
   canvas.getContext("2d");

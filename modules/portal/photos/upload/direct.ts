@@ -16,20 +16,23 @@ interface DirectTarget extends Line {
 async function prepareAll(view: UploadView, files: readonly File[]): Promise<PreparedGalleryPhoto[]> {
   const total = files.length;
   const prepared: PreparedGalleryPhoto[] = [];
-  let tooBig = 0;
+  let [tooBig, unreadable] = [0, 0];
   view.show({ done: 0, total, text: `Готовлю фото… 0 из ${total}` });
   for (const [place, chosen] of files.entries()) {
     const file = await compressImageFile(chosen);
     const dataUrl = file ? await readDataUrl(file) : "";
-    if (dataUrl.length > routeLimits().largestPhoto) tooBig += 1;
-    else if (file) prepared.push({ dataUrl, filename: file.name, bytes: dataUrl.length });
+    if (!file) unreadable += 1;
+    else if (dataUrl.length > routeLimits().largestPhoto) tooBig += 1;
+    else prepared.push({ dataUrl, filename: file.name, bytes: dataUrl.length });
     const size = (prepared.reduce((sum, { bytes }) => sum + bytes, 0) / MEGABYTE).toFixed(1);
     view.show({ done: 0, total, text: `Готовлю фото… ${place + 1} из ${total} · ${size} МБ` });
   }
   const problem = routeLimits().isFallback
     ? `${tooBig} фото не удалось уменьшить для резервного маршрута — уменьши файл и попробуй снова`
     : `${tooBig} фото не влезло (>25 МБ даже после сжатия) — уменьши и попробуй снова`;
-  if (tooBig) view.toast(problem, prepared.length ? "warn" : "error");
+  const kind = prepared.length ? "warn" : "error";
+  if (tooBig) view.toast(problem, kind);
+  if (unreadable) view.toast(`${unreadable} фото не удалось прочитать — выбери их снова`, kind);
   return prepared;
 }
 

@@ -1,0 +1,26 @@
+// Yesterday is often closed only in the morning. If somebody else was given the city by then, it is still the day of who had it.
+import { cityOperationalDateIso } from "../../lib/domain/dates";
+import { cityRecords } from "../ground/records";
+import type { City, Terms } from "../ground/world";
+import { presentHolders } from "./holders";
+import { presentRecipient } from "./leaders";
+
+type People = Pick<Terms, "leader" | "holders">;
+
+/** Oldest first. The people are those of the days before that date. */
+const handoversOf = cityRecords((): (People & { before: string })[] => []);
+
+const presentPeople = (city: City): People => ({ leader: presentRecipient(city), holders: presentHolders(city) });
+
+/** Call it before the city's leader or one of its holders changes. */
+export function noteHandover(city: City): void {
+  const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
+  handoversOf(city).push({ before, ...presentPeople(city) });
+}
+
+/** Who is paid for the day once it is closed. One that nobody led waits for the next leader. */
+export function peopleOn(city: City, date: string): People {
+  const present = presentPeople(city);
+  const then = handoversOf(city).find(({ before }) => date < before);
+  return { leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
+}
