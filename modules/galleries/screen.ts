@@ -1,6 +1,7 @@
 // «Галереи»: the photographers' client galleries, as managers go through them.
 import type { ManagerGallery } from "../../contracts/galleries";
 import { defineScreen } from "../../lib/define-entry";
+import { copyText } from "../../lib/dom/clipboard";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paintText } from "../../lib/dom/paint";
@@ -130,12 +131,8 @@ export default defineScreen({
     async function copyClientLink(id: string): Promise<void> {
       const gallery = list.data?.find((row) => row.id === id);
       if (!gallery?.url) return;
-      try {
-        await navigator.clipboard.writeText(publicUrl(gallery));
-        host.toast("Ссылка на галерею скопирована", "success");
-      } catch {
-        host.toast("Не удалось скопировать ссылку", "error");
-      }
+      if (await copyText(publicUrl(gallery))) host.toast("Ссылка на галерею скопирована", "success");
+      else host.toast("Не удалось скопировать ссылку", "error");
     }
 
     async function remove(id: string): Promise<void> {
