@@ -106,6 +106,18 @@ test("a device that refuses to store still changes its look until the page is le
   expect([root.dataset.theme, root.dataset.uiContrast, readPrefs()]).toEqual(["light", "high", {}]);
 });
 
+test("a dark look is printed in a light one's ink, and comes back", () => {
+  hydrateWith({ monoTheme: "dark" });
+  const themes = ["beforeprint", "afterprint"].map((moment) => {
+    dispatchEvent(new Event(moment));
+    return [root.dataset.theme, root.dataset.monoTheme];
+  });
+  expect(themes).toEqual([
+    ["light", "light"],
+    ["dark", "dark"],
+  ]);
+});
+
 test("the tour starts anew from the beginning", () => {
   find("#lookTourBtn").click();
   expect(restartTour).toHaveBeenCalledExactlyOnceWith("");
