@@ -97,15 +97,6 @@ test("the reset keeps language, city and the phone's tab bar", () => {
   expect(toggleHelpMode).toHaveBeenCalledWith(false);
 });
 
-test("a device that refuses to store still changes its look until the page is left", () => {
-  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
-    throw new DOMException("full", "QuotaExceededError");
-  });
-  find("#themeToggle").click();
-  find("[data-look-contrast=high]").click();
-  expect([root.dataset.theme, root.dataset.uiContrast, readPrefs()]).toEqual(["light", "high", {}]);
-});
-
 test("a dark look is printed in a light one's ink, and comes back", () => {
   hydrateWith({ monoTheme: "dark" });
   const themes = ["beforeprint", "afterprint"].map((moment) => {
@@ -116,6 +107,15 @@ test("a dark look is printed in a light one's ink, and comes back", () => {
     ["light", "light"],
     ["dark", "dark"],
   ]);
+});
+
+test("a device that refuses to store still changes its look until the page is left", () => {
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  find("#themeToggle").click();
+  find("[data-look-contrast=high]").click();
+  expect([root.dataset.theme, root.dataset.uiContrast, readPrefs()]).toEqual(["light", "high", {}]);
 });
 
 test("the tour starts anew from the beginning", () => {
