@@ -98,16 +98,22 @@ async function catchUpWithServer(): Promise<void> {
   }
 }
 
+/** Whoever has turned to another day or city since would read it of that one. */
+function tell(day: ChosenDay, text: string, tone: "success" | "error"): void {
+  const about = isStillChosen(day) ? [] : [day.cityTitle, globals.formatDayShort(day.date)];
+  host.toast([...about, text].join(" · "), tone);
+}
+
 /**
  * The reply, or without one what the day itself says: offered for closing again although it is closed, it looks like lost
- * work. Undefined when another day stands on the screen by then.
+ * work.
  */
 async function learnOutcome(
   day: ChosenDay,
   write: Promise<Reply>,
   isDone: () => boolean,
   undone: string,
-): Promise<Reply | undefined> {
+): Promise<Reply> {
   try {
     return await write;
   } catch (error) {
@@ -115,7 +121,7 @@ async function learnOutcome(
   }
   host.toast("Сервер не ответил. Проверяю, что стало со сменой…", "warn");
   const isRead = await engine.mergeServerShifts(true);
-  if (!isStillChosen(day)) return undefined;
+  if (!isStillChosen(day)) throw new Error("Сервер не ответил. Открой этот день и проверь смену");
   if (isRead !== true) throw new Error("Проверить смену не удалось. Её состояние появится здесь, когда вернётся связь");
   if (!isDone()) throw new Error(undone);
   return { revision: state.dayRevision };
@@ -154,9 +160,8 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Pro
     throw error;
   });
   if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1);
-  if (!reply) return;
   const isCounted = reply.count !== undefined;
-  host.toast(isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
+  tell(day, isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
   offerNextPlan(day, reply);
 }
 
@@ -176,7 +181,7 @@ async function closeShift(): Promise<void> {
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {
-    if (!(error instanceof DayConflict)) host.toast(errorMessage(error, "Ошибка"), "error");
+    if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }
 }
 
@@ -215,13 +220,12 @@ async function reopenShift(): Promise<void> {
   try {
     await whileDisabled([elements.reopenShiftButton], async () => {
       const undone = "Смена осталась закрытой. Открой её ещё раз";
-      const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
-      if (!reply) return;
-      host.toast("Смена открыта — можно редактировать", "success");
+      await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
+      tell(day, "Смена открыта — можно редактировать", "success");
       await engine.loadWorkDay();
     });
   } catch (error) {
-    host.toast(errorMessage(error, REOPEN_FAILED), "error");
+    tell(day, errorMessage(error, REOPEN_FAILED), "error");
   }
 }
 
