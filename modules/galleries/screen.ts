@@ -15,7 +15,17 @@ import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
 import { pluralize } from "../../lib/text";
 import { createAnalytics } from "./analytics";
 import { cityOptionsHtml, figuresHtml, gridHtml, quickFiltersHtml } from "./cards";
-import { ALL, citiesOf, isActive, LIST_FAILURE, LIST_PATH, parseGalleries, publicUrl, shownGalleries } from "./record";
+import {
+  ALL,
+  citiesOf,
+  isActive,
+  isCut,
+  LIST_FAILURE,
+  LIST_PATH,
+  parseGalleries,
+  publicUrl,
+  shownGalleries,
+} from "./record";
 import { askForDeletion } from "./review/actions";
 import { createGalleryReview } from "./review/index";
 import { createGalleryWrites, galleryApi } from "./writes";
@@ -81,7 +91,8 @@ export default defineScreen({
       patch(elements.galleriesFigures, figuresHtml(galleries));
       patch(elements.galleriesPills, quickFiltersHtml(view.filter));
       const count = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
-      paintText(elements.galleriesCount, count);
+      const isPart = isCut(list.data ?? []);
+      paintText(elements.galleriesCount, isPart ? `${count} · показаны не все активные` : count);
       patch(elements.galleriesGrid, list.data ? gridHtml(shown, view, priceOf) : html``);
     }
 

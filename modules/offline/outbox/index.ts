@@ -22,6 +22,7 @@ import {
   reminderLease,
   snapshotRow,
 } from "./identity-record";
+import { keepReceipt, provenWrites } from "./kept-receipts";
 import { isOwnWrite, isReminderWrite, isResourceWrite, isShiftWrite } from "./kinds";
 import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
@@ -152,6 +153,8 @@ export const pwa = publish("TarkelPWA", {
   holdQueue,
   requestBackgroundSync,
   isCheckAcknowledged,
+  keepReceipt,
+  provenWrites,
   reconcileScoped,
   retryFailed,
   retryEntry,
