@@ -8,14 +8,15 @@ import { presentRecipient } from "./leaders";
 type People = Pick<Terms, "leader" | "holders">;
 
 /** Oldest first. The people are those of the days before that date. */
-const handoversOf = cityRecords((): (People & { before: string })[] => []);
+export const handoversOf = cityRecords((): (People & { before: string })[] => []);
 
 const presentPeople = (city: City): People => ({ leader: presentRecipient(city), holders: presentHolders(city) });
 
-/** Call it before the city's leader or one of its holders changes. */
+/** Call it before the city's leader or one of its holders changes, or may no longer lead it. */
 export function noteHandover(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
-  handoversOf(city).push({ before, ...presentPeople(city) });
+  // Whoever had it for a part of a day had no day of it.
+  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentPeople(city) });
 }
 
 /** Who is paid for the day once it is closed. One that nobody led waits for the next leader. */

@@ -147,6 +147,22 @@ test("whoever only looks on or hires by now no longer leads the city, nor gets i
   expect([answer.status, (await row())?.leaderSalaryResolved]).toEqual([200, false]);
 });
 
+test.each([
+  ["lost the city", { action: "revoke_city", city: "severogorsk" }],
+  ["got another role", { action: "save", role: "recruiter", cities: ["severogorsk"] }],
+])(
+  "a leader who has %s is still paid for the day before, also where it is closed by the next",
+  async (_case, change) => {
+    const { server, owner, post, name, salaryDay } = openPayroll("severogorsk");
+    await post("/api/work-day/reopen", { date: YESTERDAY, reason: "проверка" });
+    const account = { targetRef: `a:${server.account("manager").accountId}`, expectedRevision: 0, expectedActorId: 1 };
+    expect((await owner.post("/api/admin/account-access", { ...account, ...change })).status).toBe(200);
+    expect((await name("admin")).status).toBe(200);
+    await post("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+    expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true, leaderName: "Ольга Громова" });
+  },
+);
+
 test("a day is paid to who had the city then, also where it is closed later; one that nobody led waits for a leader", async () => {
   const home = openPayroll("severogorsk");
   const regional = () => {

@@ -165,21 +165,26 @@ function commit(author: Author, day: Day, body: Body): void {
  * One corrected check must not change unseen what everybody else is paid for that day. Whoever sends `terms` is asked, and says
  * whether the day goes on by those that it was closed with.
  */
-function reopen(author: Author, day: Day, reason: string, terms: unknown): void {
-  if (!day.closedWith) return;
+function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
+  if (!day.closedWith) {
+    // A colleague was asked the same, and was faster.
+    if (terms !== (day.keptTerms ? "present" : "agreed")) return;
+    const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
+    throw conflict(message, businessDayTrail.lastChange(call, day.id));
+  }
   const isAgreed = agreedShares(day.city, day.date) !== undefined;
   if (terms === "ask" && !isAgreed && haveTermsChanged(day, day.closedWith))
     throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
       code: "WORK_DAY_TERMS_CHANGED",
     });
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
-  businessDayTrail.changed(author, { day }, note, () => {
+  businessDayTrail.changed(call, { day }, note, () => {
     day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
     day.closedWith = undefined;
   });
-  withdrawOffers(author, day);
-  recordEvent(author, day, { kind: "day_reopened" });
-  announceReopening(author, day, reason);
+  withdrawOffers(call, day);
+  recordEvent(call, day, { kind: "day_reopened" });
+  announceReopening(call, day, reason);
 }
 
 export const businessDayRoutes = [
