@@ -94,17 +94,22 @@ export interface KeptWrite {
   moveTo(path: string, meta: OutboxMeta): Promise<void>;
 }
 
-/** What a proven write leaves behind. */
-export interface ScopedConfirmation {
-  id: string;
-  type: "scoped-confirmation";
-  schema: 1;
-  actorRef: string;
+/** A write that the server has taken. */
+export interface ProvenWrite {
   path: string;
   /** Without its files. */
   body: WriteBody;
   /** The server's whole reply. */
   receipt: Reply;
+  savedAt: number;
+}
+
+/** What a proven write leaves behind. */
+export interface ScopedConfirmation extends ProvenWrite {
+  id: string;
+  type: "scoped-confirmation";
+  schema: 1;
+  actorRef: string;
   kind: ScopedKind;
   city: string;
   personalScope?: string;
@@ -112,7 +117,6 @@ export interface ScopedConfirmation {
   noteSequence?: number;
   taskSequence?: number;
   operationSequence?: number;
-  savedAt: number;
 }
 
 /** Read in one transaction, so a write is in exactly one list, or in neither once it was removed. */
@@ -227,8 +231,6 @@ export interface OutboxChange {
   actorRef?: string;
   path?: string;
   clientKey?: string;
-  /** When the person entered a check or a sale. */
-  madeAt?: string;
   receipt?: Reply;
 }
 

@@ -1,6 +1,6 @@
 // The arena's store. It belongs to the network, because a duel can span cities.
 import { asText } from "../../lib/parse";
-import { presentRecipient } from "../cities/leaders";
+import { holdersOn } from "../cities/handovers";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
@@ -28,12 +28,12 @@ export function tiesOf(world: World): Duel[] {
 }
 
 /**
- * Who gets the city's administrator share of a day that is still open: whoever leads it, but once a duel of cities is
+ * Who gets the city's administrator share of a day that is still open: whoever led it then, but once a duel of cities is
  * decided, whoever has staked that share. A new leader has never agreed to win or lose it.
  */
 export function presentRecipientOn(city: City, date: string): Actor | undefined {
   const decided = duelsOn(city, date).find((duel) => isOfCities(duel) && duel.status === "settled");
-  return decided?.sides.find((side) => side.city === city)?.leader ?? presentRecipient(city);
+  return decided?.sides.find((side) => side.city === city)?.leader ?? holdersOn(city, date).leader;
 }
 
 /** The one money duel that a photographer may have on a day. */

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
-import { regionalHolders } from "../cities/regionals";
+import { holdingsIn, regionalHolders } from "../cities/regionals";
 import { lockMonth } from "../closure/closure.fixture";
+import { cityDays } from "../director/city-month";
 import { TEST_DATE } from "../in-process";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { runningDay } from "../workday/days";
@@ -146,15 +147,44 @@ test("whoever only looks on or hires by now no longer leads the city, nor gets i
   expect([answer.status, (await row())?.leaderSalaryResolved]).toEqual([200, false]);
 });
 
-test("a closed day keeps its recipient, and one that had none waits for a leader", async () => {
+test.each([
+  ["lost the city", { action: "revoke_city", city: "severogorsk" }],
+  ["got another role", { action: "save", role: "recruiter", cities: ["severogorsk"] }],
+])(
+  "a leader who has %s is still paid for the day before, also where it is closed by the next",
+  async (_case, change) => {
+    const { server, owner, post, name, salaryDay } = openPayroll("severogorsk");
+    await post("/api/work-day/reopen", { date: YESTERDAY, reason: "проверка" });
+    const account = { targetRef: `a:${server.account("manager").accountId}`, expectedRevision: 0, expectedActorId: 1 };
+    expect((await owner.post("/api/admin/account-access", { ...account, ...change })).status).toBe(200);
+    expect((await name("admin")).status).toBe(200);
+    await post("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+    expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true, leaderName: "Ольга Громова" });
+  },
+);
+
+test("a day is paid to who had the city then, also where it is closed later; one that nobody led waits for a leader", async () => {
   const home = openPayroll("severogorsk");
-  await home.name("admin");
-  expect((await home.row())?.leaderSalaryLeader?.name).toBe("Оксана Селезнёва");
-  expect((await home.salaryDay(YESTERDAY))?.leaderName).toBe("Ольга Громова");
+  const regional = () => {
+    const days = cityDays(home.city, MONTH).filter(({ date }) => date === YESTERDAY);
+    const earners = holdingsIn(home.city, MONTH, days).filter(({ salary }) => salary);
+    return earners.map(({ holder, salary }) => [holder.username, salary]);
+  };
+  const ofRegional = regional();
   await home.post("/api/work-day/reopen", { date: YESTERDAY, reason: "проверка" });
+  await home.name("admin");
+  await home.owner.send("PATCH", `/api/cities/${home.city.id}`, { regional_tg: "regional2" });
+  expect((await home.row())?.leaderSalaryLeader?.name).toBe("Оксана Селезнёва");
   await home.post("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+  expect(regional()).toEqual(ofRegional);
+  await home.post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
   await home.name("manager");
-  expect((await home.salaryDay(YESTERDAY))?.leaderName).toBe("Оксана Селезнёва");
+  const leaders = await Promise.all([YESTERDAY, TEST_DATE].map(home.salaryDay));
+  expect(leaders.map((day) => day?.leaderName)).toEqual(["Ольга Громова", "Оксана Селезнёва"]);
+  // Who was named by mistake is put right so.
+  await home.post("/api/work-day/reopen", { date: TEST_DATE, reason: "проверка", terms: "present" });
+  await home.post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  expect((await home.salaryDay(TEST_DATE))?.leaderName).toBe("Ольга Громова");
 
   const { row, salaryDay, name, pay, post } = openPayroll("kedrovsk");
   expect(await row()).toMatchObject({ leaderSalaryResolved: false, leaders: { length: 2 } });

@@ -1,8 +1,9 @@
 // Namesakes share a row of the payroll, and nobody who pays it can say which of them is meant.
-import type { Period } from "../../lib/domain/calendar";
+import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { sumOf } from "../../lib/domain/money";
 import { newId } from "../ground/records";
-import type { City } from "../ground/world";
+import type { City, Employee } from "../ground/world";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { isWithin } from "../summary/periods";
@@ -15,6 +16,18 @@ export function isSharedRow(city: City, { employeeId, name }: Person, period: Pe
   const cards = city.employees.map(({ id, fullName }) => ({ employeeId: id, name: fullName }));
   const people = [...totalsByPerson(city, period), ...cards].filter(isNamed(name));
   return people.some((person) => person.employeeId !== employeeId);
+}
+
+/**
+ * What one person's cabinet counts as paid of a month's row: what stands under them, as far as they have earned it, and at least
+ * what its other people have not earned.
+ */
+export function paidOfRow(city: City, { id, fullName }: Employee, month: string): number {
+  const people = totalsByPerson(city, payrollRange(month, "month")).filter(isNamed(fullName));
+  const earned = sumOf(people, ({ employeeId, payout }) => (employeeId === id ? payout : 0));
+  const payouts = payoutsTo(city, fullName, month);
+  const own = totalPaid(payouts.filter(({ employeeId }) => employeeId === id));
+  return Math.max(totalPaid(payouts) - sumOf(people, ({ payout }) => payout) + earned, Math.min(own, earned));
 }
 
 /** For the payout's period, without what was paid for it and for its decades. */

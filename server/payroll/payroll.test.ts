@@ -6,6 +6,7 @@ import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contract
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
+import { TEST_DATE } from "../in-process";
 import { awardsOf } from "../pay/awards";
 import { duelPostingsOf } from "../pay/postings";
 import { openCity } from "../summary/summary.fixture";
@@ -206,6 +207,35 @@ test("what a row of two namesakes was paid is divided by their pay once one of t
   expect((await rename(other, "Марья Ёлкина")).status).toBe(200);
   expect(await rowsOf(["Анна Ветрова", "Марья Ёлкина"])).toEqual(apart.map((row) => ({ ...row, left: 0 })));
   expect((await history("2026-07")).total).toBe(total);
+});
+
+test("who was hired anew on a second card reads there what that one is owed, and not what the first was paid", async () => {
+  const { city, server, owner, post, payroll } = openPayroll();
+  const card = { city: city.code, full_name: "Анна Ветрова", level_code: "SH", status: "active" };
+  const { id } = (await owner.post("/api/employees", card)).body;
+  const shift = { date: TEST_DATE, employee_id: id, client_key: "new", level_code: "SH", revenue: 10_000 };
+  await post("/api/work-day/shift", { ...shift, start_time: "09:00", end_time: "12:00" });
+  await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  const cabinets = () =>
+    Promise.all(
+      [id, server.account("photographer").employeeId].map(async (as) => {
+        const { body } = await owner.get(`/api/my/payslip?as=${as}&month=2026-07`);
+        return body as unknown as { left: number; overpaid: number };
+      }),
+    );
+  const left = async () => {
+    const row = (await payroll("2026-07")).rows.find(({ employee }) => employee === card.full_name);
+    return row ? leftToPay(row, true) : 0;
+  };
+  const [anew, first] = await cabinets();
+  expect([anew, first?.overpaid]).toMatchObject([{ left: 4000, overpaid: 0 }, 0]);
+  expect(4000 + (first?.left ?? 0)).toBe(await left());
+
+  await post("/api/payroll/payout", { employee_id: id, month: "2026-07", amount: await left() });
+  expect(await cabinets()).toMatchObject([
+    { left: 0, overpaid: 0 },
+    { left: 0, overpaid: 0 },
+  ]);
 });
 
 test("a payout that stands under a namesake without any work stays with the one who has earned it", async () => {

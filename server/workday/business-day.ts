@@ -1,5 +1,6 @@
 // The day as a whole: its read, its plan, closing and reopening.
 
+import type { RegionalRole } from "../../contracts/network-today";
 import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
@@ -7,7 +8,8 @@ import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentRecipientOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { presentHolders } from "../cities/holders";
+import { giveToPresent, holdersOn, presentPeople } from "../cities/handovers";
+import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -107,8 +109,20 @@ function closingTerms(day: Day): Terms {
     ...presentTerms(city),
     shares: sharesOn(day),
     leader: presentRecipientOn(city, date),
-    holders: presentHolders(city),
+    holders: holdersOn(city, date).holders,
   };
+}
+
+/** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
+function haveTermsChanged({ city }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
+  const next = presentPeople(city);
+  const isOthers = (role: RegionalRole) =>
+    earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
+  return (
+    !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
+    (leader !== undefined && leader.id !== next.leader?.id) ||
+    REGIONAL_ROLES.some(isOthers)
+  );
 }
 
 function commit(author: Author, day: Day, body: Body): void {
@@ -148,16 +162,31 @@ function commit(author: Author, day: Day, body: Body): void {
   offerBonuses(author, day);
 }
 
-function reopen(author: Author, day: Day, reason: string): void {
-  if (!day.closedWith) return;
+/**
+ * One corrected check must not change unseen what everybody else is paid for that day. Whoever sends `terms` is asked, and says
+ * whether the day goes on by those that it was closed with.
+ */
+function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
+  if (!day.closedWith) {
+    // A colleague was asked the same, and was faster.
+    if (terms !== (day.keptTerms ? "present" : "agreed")) return;
+    const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
+    throw conflict(message, businessDayTrail.lastChange(call, day.id));
+  }
+  const isAgreed = agreedShares(day.city, day.date) !== undefined;
+  if (terms === "ask" && !isAgreed && haveTermsChanged(day, day.closedWith))
+    throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
+      code: "WORK_DAY_TERMS_CHANGED",
+    });
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
-  businessDayTrail.changed(author, { day }, note, () => {
-    if (agreedShares(day.city, day.date)) day.keptTerms = day.closedWith;
+  businessDayTrail.changed(call, { day }, note, () => {
+    day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
+    if (!day.keptTerms) giveToPresent(day.city, day.date);
     day.closedWith = undefined;
   });
-  withdrawOffers(author, day);
-  recordEvent(author, day, { kind: "day_reopened" });
-  announceReopening(author, day, reason);
+  withdrawOffers(call, day);
+  recordEvent(call, day, { kind: "day_reopened" });
+  announceReopening(call, day, reason);
 }
 
 export const businessDayRoutes = [
@@ -199,7 +228,7 @@ export const businessDayRoutes = [
     refusal: "Открыть закрытую смену может только руководитель",
     find: namedDay,
     apply(call, day) {
-      reopen(call, day, readReason(call.input.reason));
+      reopen(call, day, readReason(call.input.reason), call.input.terms);
       return { ok: true, day: dayRecord(day), revision: day.revision };
     },
   }),

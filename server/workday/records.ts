@@ -95,7 +95,7 @@ export interface Day {
   closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
-  /** Those of its closing, for a day that is opened again in a month that has been closed: its money goes on as agreed. */
+  /** Those of its closing, for a day that is opened again and goes on as agreed, as any does in a month that has been closed. */
   keptTerms?: Terms;
   revision: number;
   plan: number;

@@ -102,9 +102,9 @@ async function copyOf(path: string): Promise<OperationRead | undefined> {
   return page && page.savedAt >= (exact?.savedAt ?? 0) ? page : exact;
 }
 
-function asSavedReply({ value, savedAt }: OperationRead): Response {
+function asSavedReply({ value, savedAt, askedAt }: OperationRead): Response {
   const headers = { "Content-Type": "application/json", "X-Tarkel-Offline": "saved" };
-  return new Response(JSON.stringify({ ...value, offlineSavedAt: savedAt }), { headers });
+  return new Response(JSON.stringify({ ...value, offlineSavedAt: savedAt, offlineAskedAt: askedAt }), { headers });
 }
 
 /** The arena is put together from many records, and the server asks for a repeat when one moved meanwhile. */

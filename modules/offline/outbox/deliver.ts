@@ -3,7 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
 import type { Answer } from "../../../lib/net/api";
 import { needsManualReview } from "../../../lib/net/manual-review";
-import { asText, errorMessage } from "../../../lib/parse";
+import { errorMessage } from "../../../lib/parse";
 import { isOwnWriteOfAccount } from "./authority";
 import { intentKey, noteOrder, notesOfSameDay } from "./bodies";
 import { confirmScoped } from "./confirm";
@@ -12,6 +12,7 @@ import { failEntry } from "./fail";
 import { type Fence, learnNewGrant, pauseAccess } from "./fence";
 import { distrustIdentity } from "./identity-record";
 import { judgeReply } from "./judge-reply";
+import { keepReceipt } from "./kept-receipts";
 import { isOwnWrite, isScopedWrite } from "./kinds";
 import { presentHooks } from "./owners";
 import { changeQueued, deleteQueued, queuedEntries } from "./queue";
@@ -88,15 +89,22 @@ async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
   warnOnFailure("[offline] a confirmed section was not read again", () => hooks.confirmed?.(entry, reply));
 }
 
+/** A photographer's lists go by these receipts where there is no network. */
+const isListed = ({ meta: { kind } }: OutboxEntry) => kind === "check" || kind === "addon-sale";
+
+function end(entry: OutboxEntry, receipt: Reply): Promise<void> {
+  if (isScopedWrite(entry)) return confirm(entry, receipt);
+  return isListed(entry) ? keepReceipt(entry, receipt) : deleteQueued(entry.id);
+}
+
 async function accept(entry: OutboxEntry, pass: Pass, receipt: Reply): Promise<Outcome> {
   try {
-    await (isScopedWrite(entry) ? confirm(entry, receipt) : deleteQueued(entry.id));
+    await end(entry, receipt);
   } catch (error) {
     return failOrDefer(entry, pass, error);
   }
   const { actorRef, path, body } = entry;
-  const madeAt = asText(body.source_event_at);
-  notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), madeAt, receipt });
+  notifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
   return "sent";
 }
 

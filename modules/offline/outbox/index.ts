@@ -22,6 +22,7 @@ import {
   reminderLease,
   snapshotRow,
 } from "./identity-record";
+import { keepReceipt, provenWrites } from "./kept-receipts";
 import { isOwnWrite, isReminderWrite, isResourceWrite, isShiftWrite } from "./kinds";
 import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
@@ -42,6 +43,7 @@ import {
 } from "./rights";
 import { enqueueHiringEdit, enqueueShift, enqueueSummaryNote, enqueueTask } from "./scoped-enqueue";
 import {
+  askForAnswers,
   blobToDataUrl,
   discardRejected,
   flushQueue,
@@ -149,9 +151,12 @@ export const pwa = publish("TarkelPWA", {
 
   // Out of it
   flushQueue,
+  askForAnswers,
   holdQueue,
   requestBackgroundSync,
   isCheckAcknowledged,
+  keepReceipt,
+  provenWrites,
   reconcileScoped,
   retryFailed,
   retryEntry,

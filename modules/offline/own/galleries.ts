@@ -17,6 +17,10 @@ export async function galleries(): Promise<PortalGalleryRow[]> {
     const made = { ...asRecord(creation.receipt.gallery), id, title: creation.body.title, photoCount: 0 };
     list.set(id, keptRow(made, creation.city));
   }
+  for (const { kind, receipt, savedAt } of confirmed) {
+    const row = list.get(asText(asRecord(receipt.offlineReceipt).galleryId));
+    if (kind === "gallery-photo" && row && savedAt > snapshot.savedAt) row.photoCount++;
+  }
   for (const entry of pending) {
     const hasArrived = snapshot.value.galleries.some(({ clientKey }) => clientKey === keyOf(entry));
     if (entry.meta.kind !== "gallery-create" || hasArrived) continue;

@@ -139,6 +139,28 @@ test("last night's sale that leaves this morning is none of today's when the net
   expect(globals.state.myAddon?.sales).toEqual([]);
 });
 
+test("today's first sale begins its list, although the device knows only yesterday's", async () => {
+  const { server } = await openChecks();
+  await globals.loadMyAddonSales();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  const morning = Date.parse("2026-07-17T11:00:00+03:00");
+  vi.setSystemTime(morning);
+  server.switches.setClock(morning);
+  await server.api("photographer").post("/api/my/check", { amount: 500, client_key: "opens the shift" });
+  const [city] = server.world.cities;
+  if (city) dayOf(city, "2026-07-17").shifts.at(-1)?.issued.set("2", 2);
+  const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await openChecks(server);
+  await chooseFrames();
+  await submit();
+  await vi.waitUntil(() => !page().addonSaleDialog.open);
+  await globals.loadMyAddonSales();
+  const copy = globals.state.myAddon;
+  reads.off();
+  await globals.loadMyAddonSales();
+  expect([copy?.sales, copy?.totals]).toEqual([globals.state.myAddon?.sales, globals.state.myAddon?.totals]);
+});
+
 test("the next customer's sale does not wait for the last one's answer", async () => {
   const { server } = await openChecks();
   const held = server.switches.hold({ ...SALE, times: 1 });

@@ -1,8 +1,11 @@
 import type { PortalAddonSales } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { parseAddonDay, parseAddonShift } from "../../../lib/domain/addons";
+import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
+import { onServerClock } from "../../../lib/net/server-clock";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
+import { portalTz } from "../cabinet";
 import { receiptsIn } from "../writes/receipts";
 
 /** A sale that the device's copy does not know yet. */
@@ -25,6 +28,24 @@ function withReceipt(addons: PortalAddonSales, { sale: sent }: Reply, client_key
   };
 }
 
+/** By the server's clock, as a write names its moment. */
+const dayAt = (moment: number) => cityOperationalDateIso(portalTz(), new Date(moment));
+
+/** The first sale of a new day begins its list; one of an earlier day, such as last night's that has waited, changes nothing. */
+function withLaterSales(addons: PortalAddonSales, reply: Reply): PortalAddonSales {
+  const later = receiptsIn(reply).map(({ body, receipt, savedAt }) => ({
+    day: dayAt(Date.parse(asText(body.source_event_at)) || onServerClock(savedAt)),
+    key: asText(body.client_key),
+    receipt,
+  }));
+  const readOn = dayAt(onServerClock(asNumber(reply.offlineSavedAt)));
+  const newest = [readOn, ...later.map(({ day }) => day)].sort().at(-1);
+  const known = newest === readOn ? addons : { ...addons, sales: [], totals: {} };
+  return later
+    .filter(({ day }) => day === newest)
+    .reduce((all, { receipt, key }) => withReceipt(all, receipt, key), known);
+}
+
 export function parseAddonSales(reply: Reply): PortalAddonSales {
   const { sales, totals } = parseAddonShift(reply);
   const [sentProducts, sentSales] = [asRecords(reply.products), asRecords(reply.sales)];
@@ -40,5 +61,5 @@ export function parseAddonSales(reply: Reply): PortalAddonSales {
     sales: sales.map((sale, place) => ({ ...sale, client_key: asText(sentSales[place]?.client_key) })),
     totals,
   };
-  return receiptsIn(reply).reduce((known, { receipt, key }) => withReceipt(known, receipt, key), addons);
+  return withLaterSales(addons, reply);
 }

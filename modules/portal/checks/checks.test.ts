@@ -5,6 +5,7 @@ import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-sto
 import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
+import { mountScreen } from "../../../tests/support/mount-screen";
 import { setHoursAhead } from "../../../tests/support/wrong-clock";
 import { mountCabinet } from "../cabinet.fixture";
 import {
@@ -122,6 +123,35 @@ test("a waiting check that leaves while the list is on its way stays listed when
   await expect.poll(listed).toEqual([700, SEEDED + 700, []]);
   await openChecks(server);
   expect(listed()).toEqual([700, SEEDED + 700, []]);
+});
+
+test("a waiting check that leaves while another screen is open is listed in the cabinet without a network", async () => {
+  const { server, setOnline } = await openChecks();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
+  setOnline(false);
+  await punch("700");
+  vi.restoreAllMocks();
+  await mountScreen("academy", "photographer", { server });
+  await drainOutbox();
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await openChecks(server);
+  expect([confirmedAmounts()[0], shownTotal(), waitingAmounts()]).toEqual([700, SEEDED + 700, []]);
+});
+
+test("a corrected check keeps its new sum when the signal goes right after the correction", async () => {
+  const { server } = await openChecks();
+  await punch("500");
+  const correction = server.switches.holdReply({ method: "PATCH", path: /^\/api\/my\/checks\// });
+  await correct("900");
+  await correction.hit;
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  correction.off();
+  await vi.waitUntil(() => !dialog().checkDialog.open);
+  await punch("700");
+  for (const reopen of [() => undefined, () => openChecks(server)]) {
+    await reopen();
+    expect([confirmedAmounts().slice(0, 2), shownTotal()]).toEqual([[700, 900], SEEDED + 1600]);
+  }
 });
 
 test("the first check of a day begins its list, although the device knows only yesterday's", async () => {
@@ -456,6 +486,15 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");
   await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(0);
   expect(await entered(server)).toEqual([600]);
+
+  // Whoever has gone on reads which one it was.
+  press("#closeCheckDialog");
+  await punch("800");
+  await openCorrection();
+  vi.setSystemTime(Date.now() + 61_000);
+  submit("850");
+  press("#closeCheckDialog");
+  await expect.poll(() => toasts).toContain("Правка чека на 850\u00a0₽ отклонена. Время правки чека истекло");
 });
 
 test("a preview shows the photographer's checks and writes nothing", async () => {

@@ -13,7 +13,7 @@ import { fmtRub, refusesInPreview } from "../cabinet";
 import { presentOwner } from "../writes/owner";
 import { CHECKS_PATH, type DayChecksView } from "./day";
 import type { CheckDialog, DialogUse } from "./dialog";
-import type { CheckRow } from "./record";
+import { type CheckRow, withCorrection } from "./record";
 
 const OPERATION = "check.own-edit";
 const DIRECT_LIMIT_MS = 15_000;
@@ -50,29 +50,27 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     const { amount: recorded, _offlineCurrent } = asRecord(reply.check);
     const amount = asNumber(recorded, sentAmount);
     if (isOnScreen(id)) dialog.close();
-    day.amend((held) => {
-      if (!held.checks.some((check) => check.id === id)) return held;
-      const checks = held.checks.map((check) => (check.id === id ? { ...check, amount, _offlineCurrent } : check));
-      return { ...held, checks, shiftTotal: asNumber(reply.shiftTotal, held.shiftTotal) };
-    });
+    day.amend((held) => withCorrection(held, { id, amount, _offlineCurrent }));
     tellDone(host, key, `Чек изменён на ${fmtRub(amount)}`);
     moneyChanged();
   }
 
   /** Its minute is over, so it can never go. Left in the outbox it would read as a check that was not sent. */
-  async function refused(id: string, message: string, entry: OutboxEntry): Promise<void> {
+  async function refused(id: string, amount: number, message: string, entry: OutboxEntry): Promise<void> {
     const isSeen = isOnScreen(id);
     if (isSeen) dialog.showError(message);
     const isTakenBack = await globalThis.TarkelPWA?.discardRejected(entry);
-    if (isTakenBack && !isSeen) host.toast(`Правка чека отклонена. ${message}`, "error");
+    if (isTakenBack && !isSeen) host.toast(`Правка чека на ${fmtRub(amount)} отклонена. ${message}`, "error");
     await moneyChanged();
   }
 
   function hear(write: FollowedWrite): void {
-    const id = asText(write.body.check_id);
-    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write);
+    const [id, amount] = [asText(write.body.check_id), asNumber(write.body.amount)];
+    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, amount, write);
     if (write.state === "refused")
-      warnOnFailure("[portal] a refused correction was not taken back", () => refused(id, write.message, write.entry));
+      warnOnFailure("[portal] a refused correction was not taken back", () =>
+        refused(id, amount, write.message, write.entry),
+      );
   }
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {

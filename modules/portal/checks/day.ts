@@ -15,7 +15,7 @@ import { animateMoney, restartMark } from "../motion";
 import { CHECK_PATH } from "../writes/intents";
 import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { checkListHtml } from "./list";
-import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
+import { type DayChecks, parseDayChecks, stillWaiting, withProven, withReceipt } from "./record";
 import type { WaitingChecks } from "./waiting";
 
 export const CHECKS_PATH = "/api/my/checks";
@@ -84,7 +84,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     parse(reply) {
       const day = parseDayChecks(reply);
       lastReply = reply;
-      return receiptsIn(reply).reduce((known, { receipt, key, at }) => withReceipt(known, receipt, key, at), day);
+      return receiptsIn(reply).reduce(withProven, day);
     },
     paint: renderChecks,
     notice: () => page.checkNotice,

@@ -12,7 +12,6 @@ import { announceShiftMoney, onShiftMoneyChanged } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
 import { CHECK_PATH, checkIntent, SALE_PATH, saleIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
-import { keepReceipt } from "../writes/receipts";
 import { resumeWrites } from "../writes/resume";
 import "./checks.css";
 import { createCorrection } from "./correction";
@@ -54,12 +53,11 @@ export function createChecks(host: Host) {
   }
 
   /** The outbox announces a delivery only with a receipt that it has tested against the write. */
-  async function acknowledge({ receipt, actorRef, clientKey, path, madeAt = "" }: OutboxChange): Promise<void> {
+  async function acknowledge({ receipt, actorRef, clientKey, path }: OutboxChange): Promise<void> {
     if (receipt?.ok !== true || !actorRef || !clientKey || (path !== CHECK_PATH && path !== SALE_PATH)) return;
     await restored;
     (path === CHECK_PATH ? checkIntent : saleIntent).confirm(actorRef, clientKey);
     if (actorRef !== presentOwner()?.expected_actor) return;
-    keepReceipt(path, receipt, clientKey, madeAt);
     if (path === CHECK_PATH) {
       askGame((game) => game.receiptSoundAck?.(receipt, receiptSoundScope(), true));
       day.takeDelivered(receipt, clientKey);

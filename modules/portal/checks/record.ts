@@ -1,9 +1,10 @@
 // The day's checks as the cabinet holds them, and how a receipt and the device's waiting checks enter the list.
-import type { OutboxEntry } from "../../../contracts/outbox";
+import type { OutboxEntry, ProvenWrite } from "../../../contracts/outbox";
 import type { PortalCheckRow } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { CHECK_PATH } from "../writes/intents";
 
 export interface CheckRow extends Omit<PortalCheckRow, "editSecLeft"> {
   /** By the device's clock; 0 when the check cannot be corrected. */
@@ -94,6 +95,22 @@ export function withReceipt(day: DayChecks, receipt: Reply, key: string, cameAt 
     shiftTotal: asNumber(receipt.shiftTotal, known.shiftTotal),
     ...parseGame(receipt.game),
   };
+}
+
+/** A confirmed correction. The total that came with it may be older than the list. */
+export function withCorrection(
+  day: DayChecks,
+  { id, amount, _offlineCurrent }: Pick<CheckRow, "id" | "amount" | "_offlineCurrent">,
+): DayChecks {
+  const old = day.checks.find((check) => check.id === id);
+  if (!old) return day;
+  const checks = day.checks.map((check) => (check === old ? { ...check, amount, _offlineCurrent } : check));
+  return { ...day, checks, shiftTotal: day.shiftTotal + amount - old.amount };
+}
+
+export function withProven(day: DayChecks, { path, body, receipt, savedAt }: ProvenWrite): DayChecks {
+  if (path === CHECK_PATH) return withReceipt(day, receipt, asText(body.client_key), savedAt);
+  return withCorrection(day, parseRow(asRecord(receipt.check), savedAt));
 }
 
 export function waitingOf({ body, status, lastError, conflict }: OutboxEntry): WaitingCheck {

@@ -181,6 +181,18 @@ test("a photo that the device could not keep waits for the retry, which queues o
   expect(arrived).toMatchObject(Array(3).fill({ width: 600, height: 400, file: { type: "image/jpeg" } }));
 });
 
+test("a photo that has left stays counted when the signal goes right after it", async () => {
+  const { server } = await openGalleries();
+  const arrival = server.switches.holdReply(PHOTOS);
+  choose(FRESH, [picture(0)]);
+  await arrival.hit;
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  arrival.off();
+  await soon(() => cardOf(FRESH)?.textContent).toContain("4 фото");
+  await openGalleries(server);
+  await soon(() => cardOf(FRESH)?.textContent).toContain("4 фото");
+});
+
 test("with a network, photos that the device has no room for go directly, each once", async () => {
   const { server } = await openGalleries();
   const { put } = IDBObjectStore.prototype;

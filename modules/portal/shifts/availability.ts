@@ -25,17 +25,20 @@ import { chipHtml } from "../../../lib/screen/look/controls";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl, refusesInPreview } from "../cabinet";
+import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { weekStepperHtml } from "./week";
 
+const PATH = "/api/my/availability";
 const UNMARKED = "";
 /** Longer than between two taps that go on to the next mark. */
 const TAPS_END_MS = 700;
 const AVAIL_CYCLE: Readonly<Record<string, string | undefined>> = { available: "unavailable", unavailable: UNMARKED };
 
 function parseAvailability(reply: Reply) {
+  const days = [...asRecords(reply.days), ...receiptsIn(reply).map(({ body }) => body)];
   return {
     city: asText(reply.city),
-    marks: new Map(asRecords(reply.days).map(({ day, status }) => [asText(day), asText(status)])),
+    marks: new Map(days.map(({ day, status }) => [asText(day), asText(status)])),
     isLeased: isLeased(reply),
     employeeId: asText(asRecord(asRecord(reply.offlineOperations).actor).employeeId),
     baselines: asRecord(reply.offlineCurrent),
@@ -55,9 +58,10 @@ export function createAvailability(host: Host): PortalTab {
   });
   const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
   const monday = () => state.portalAvailWeek || mondayOf(host.city.today());
-  const url = () => myUrl("/api/my/availability", { from: monday(), to: addDaysIso(monday(), 6) });
+  const url = () => myUrl(PATH, { from: monday(), to: addDaysIso(monday(), 6) });
   const read = createRead(host, {
     url,
+    complete: (reply) => withLaterReceipts(PATH, reply),
     parse: parseAvailability,
     paint,
     notice: () => elements.portalAvailNotice,
@@ -151,8 +155,8 @@ export function createAvailability(host: Host): PortalTab {
   async function sendMark(week: Availability, day: string, mark: { status: string; key?: string }): Promise<void> {
     const { status } = mark;
     const write: Write = status
-      ? { path: "/api/my/availability", body: { day, status } }
-      : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
+      ? { path: PATH, body: { day, status } }
+      : { path: `${PATH}/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
     const offline = offlineRoad(week, day, status);
     leaving.set(day, mark);
     const sending = Promise.resolve(lastSent.get(day)).then(() => command.send({ ...write, about: day, offline }));

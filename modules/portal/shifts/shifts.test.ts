@@ -5,6 +5,7 @@ import { cityByCode } from "../../../server/ground/rights";
 import type { InProcessServer } from "../../../server/in-process";
 import { slotsOn } from "../../../server/shifts/records";
 import { mountCabinet } from "../cabinet.fixture";
+import { drainOutbox } from "../checks/checks.fixture";
 
 const LAST_PLACE = { slotDate: "2026-07-19", slotTime: "17:00" };
 const ASK = '[data-enroll-date="2026-07-19"][data-enroll-time="17:00"]';
@@ -136,6 +137,28 @@ test.each([
   expect(body.days.map((each) => each.status)).toEqual(status ? [status] : []);
   expect(toasts.filter((text) => /Сверь|изменена/.test(text))).toEqual([]);
   expect(server.switches.requests({ method: "WRITE", path: /availability/ })).toHaveLength(sent);
+});
+
+test("a mark that has left is still there once the cabinet is opened without a network", async () => {
+  const { server } = await mountCabinet("availability");
+  const day = '[data-avail-day="2026-07-18"]';
+  const arrival = server.switches.holdReply({ method: "POST", path: /availability/ });
+  await click(day);
+  await arrival.hit;
+  const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  arrival.off();
+  await shows(`${day}:not(.is-waiting)`, "Доступен");
+  await mountCabinet("availability", "photographer", { server });
+  await shows(day, "Доступен");
+  await click(day);
+  await shows(`${day}.is-waiting`, "Занят");
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length);
+  reads.off();
+  await drainOutbox();
+  const { body } = await server
+    .api("photographer")
+    .get<AvailabilityReply>("/api/my/availability?from=2026-07-18&to=2026-07-18");
+  expect(body.days).toMatchObject([{ status: "unavailable" }]);
 });
 
 test("a mark that is taken back while a slow phone still stores it does not stay", async () => {

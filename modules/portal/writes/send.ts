@@ -3,7 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import type { PortalWriteOwner } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
-import { waitAtMost } from "../../../lib/async";
+import { waitAtMost, warnOnFailure } from "../../../lib/async";
 import { isStorageFailure } from "../../../lib/device-database";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
@@ -14,7 +14,6 @@ import { errorMessage } from "../../../lib/parse";
 import { judgeAnswer } from "../../../lib/screen/outcome";
 import { CHECK_PATH, SALE_PATH } from "./intents";
 import { isStillOwner } from "./owner";
-import { keepReceipt } from "./receipts";
 
 const DIRECT_LIMIT_MS = 15_000;
 const NEXT_CUSTOMER_WAIT_MS = 500;
@@ -122,8 +121,12 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
   if ((await isLineDown()) && (await enqueueWrite(write))) return { kind: "queued", isRepeat };
   const direct = await portalWriteJson(host, write);
   if (direct.kind === "proven") {
-    const { client_key, source_event_at } = write.envelope;
-    if (isStillOwner(write.envelope)) keepReceipt(write.path, direct.reply, client_key, source_event_at);
+    const { path, envelope } = write;
+    const proven = { actorRef: envelope.expected_actor, path, body: { ...envelope } };
+    if (isStillOwner(envelope))
+      warnOnFailure("[portal] a receipt was not kept for a start without a network", () =>
+        globalThis.TarkelPWA?.keepReceipt(proven, direct.reply),
+      );
     return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   }
   if (direct.kind === "wrong" || direct.kind === "unsettled") return direct;

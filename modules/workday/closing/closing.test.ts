@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import type { DirectorPayrollReply } from "../../../contracts/director";
+import type { PayrollReport } from "../../../contracts/payroll";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
@@ -35,7 +37,7 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
-test("the closing names whose takings are lower than their checks, and checks that may have been in typed ones", async () => {
+test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
@@ -48,6 +50,7 @@ test("the closing names whose takings are lower than their checks, and checks th
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
   await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
+  await shows("#confirmDialog[open]", /Первый день уже был: Софья Лунина, .*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 
@@ -96,3 +99,41 @@ test("a plan that a colleague changes while a day is being closed is shown befor
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   await leaveNextPlan();
 });
+
+test.each([
+  ["agreed", "#confirmCancelBtn"],
+  ["present", "#confirmOkBtn"],
+] as const)(
+  "a day that is opened again after the rates and the leader have changed goes on by the %s terms",
+  async (terms, button) => {
+    const server = startInProcess();
+    const owner = server.api("owner");
+    const city = "severogorsk";
+    const day = dayOf(cityByCode(server.world, city), TEST_DATE);
+    for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+    const close = () => owner.post("/api/work-day/commit", { city, date: TEST_DATE, status: "closed" });
+    const paid = async () => {
+      const { rows } = (await owner.get<PayrollReport>(`/api/payroll?city=${city}&from=${TEST_DATE}&to=${TEST_DATE}`))
+        .body;
+      const { byCity } = (await owner.get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body;
+      const leaderDays = byCity.find((row) => row.city === city)?.leaderSalaryDays;
+      return [rows, leaderDays?.find(({ date }) => date === TEST_DATE)];
+    };
+    await close();
+    const agreed = await paid();
+    await owner.post("/api/rates", { tiers: { Ш: [11, 12, 13] } });
+    await owner.post("/api/director/city-leader", { city, tgId: String(server.account("admin").id) });
+    expect(await paid()).toEqual(agreed);
+
+    const { toasts } = await mountScreen("today", "owner", { server });
+    await press("#reopenShiftButton");
+    await explain();
+    await shows("#confirmDialog[open]", /Пересчитать смену за .* по новым ставкам/);
+    expect(day.closedWith).toBeDefined();
+    await press(`#confirmDialog[open] ${button}`);
+    await expect.poll(() => toasts, SLOW).toContain("Смена открыта — можно редактировать");
+    await close();
+    if (terms === "agreed") expect(await paid()).toEqual(agreed);
+    else expect(await paid()).not.toEqual(agreed);
+  },
+);

@@ -19,6 +19,7 @@ import {
   findInvalidAmount,
   findUntrained,
   incompleteRowsMessage,
+  namedSecondFirstDays,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -78,9 +79,11 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
   const added = namedAddedChecks(state.rows).join("; ");
+  const repeated = namedSecondFirstDays(state.rows).join("; ");
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
+    repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
   ];
   return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }
@@ -110,7 +113,7 @@ function tell(day: ChosenDay, text: string, tone: "success" | "error"): void {
  */
 async function learnOutcome(
   day: ChosenDay,
-  write: Promise<Reply>,
+  write: Promise<Reply | undefined>,
   isDone: () => boolean,
   undone: string,
 ): Promise<Reply> {
@@ -185,9 +188,33 @@ async function closeShift(): Promise<void> {
   }
 }
 
-async function sendReopening({ city, date }: ChosenDay, { reason, proof }: DangerDecision): Promise<Reply> {
-  const [body, limit] = [{ city, date, reason, proof }, proof ? UPLOAD_LIMIT_MS : undefined];
-  return confirmed(await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer), REOPEN_FAILED);
+/** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
+async function chooseTerms({ date }: ChosenDay): Promise<"agreed" | "present" | undefined> {
+  let terms: "agreed" | undefined;
+  const question = `Пересчитать смену за ${globals.formatDayShort(date)} по новым ставкам и долям?`;
+  const detail =
+    "С её закрытия изменились ставки, доли или руководители города. По новым изменится оплата всех, кто заработал в этот день.";
+  const isNew = await host.confirm(`${question}\n${detail}`, {
+    okLabel: "Пересчитать",
+    cancelLabel: "Оставить прежние",
+    declined: () => {
+      terms = "agreed";
+    },
+  });
+  return isNew ? "present" : terms;
+}
+
+async function sendReopening(
+  day: ChosenDay,
+  { reason, proof }: DangerDecision,
+  terms: "ask" | "agreed" | "present" = "ask",
+): Promise<Reply | undefined> {
+  const body = { city: day.city, date: day.date, reason, proof, terms };
+  const limit = proof ? UPLOAD_LIMIT_MS : undefined;
+  const answer = await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer);
+  if (answer.reply.code !== "WORK_DAY_TERMS_CHANGED") return confirmed(answer, REOPEN_FAILED);
+  const chosen = await chooseTerms(day);
+  return chosen && sendReopening(day, { reason, proof }, chosen);
 }
 
 /** Their scores stay as they are, so a duel that a mistake has decided must be called off by somebody. */

@@ -9,7 +9,8 @@ import { read } from "../../ground/route";
 import type { City } from "../../ground/world";
 import { type PersonFigures, totalOf } from "../../pay/payout";
 import { daysInEveryCity, daysOfEmployee, otherCitiesOf, placesBeside } from "../../pay/people";
-import { payoutsTo, totalPaid } from "../../payroll/records";
+import { paidOfRow } from "../../payroll/namesakes";
+import { payoutsTo } from "../../payroll/records";
 import { surplusOfOthers } from "../../payroll/report";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
@@ -39,35 +40,33 @@ export const boardRoutes = [
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
       const cities = [city, ...otherCitiesOf(city, employee.id)];
-      const payouts = cities.flatMap((each) =>
-        payoutsTo(each, employee.fullName, month).map(({ amount, paidAt }) => {
-          return { amount, date: cityDateIso(each.timezone, new Date(paidAt)) };
-        }),
-      );
       // Each city pays what its own payroll says: one that takes off what another has overpaid has done so already.
       const rowOf = (each: City) => ({
         payout: totalOf(daysOfEmployee(each, employee.id, payrollRange(month, "month"))).payout,
-        paid: totalPaid(payoutsTo(each, employee.fullName, month)),
+        paid: paidOfRow(each, employee, month),
         ...surplusOfOthers(each, employee.fullName, month),
       });
       const rows = cities.map(rowOf);
       // What was earned before a move abroad can't be added up with the rest, and is still owed.
       const abroad = placesBeside(city, employee.id).filter((each) => !cities.includes(each));
       const payout = sumOf(rows, (row) => row.payout);
+      const dates = cities
+        .filter((_each, place) => rows[place]?.paid)
+        .flatMap((each) =>
+          payoutsTo(each, employee.fullName, month).flatMap(({ amount, paidAt }) =>
+            amount > 0 ? cityDateIso(each.timezone, new Date(paidAt)) : [],
+          ),
+        );
       return {
         ok: true,
         month,
         gross: { total: payout },
-        paidAt: payouts
-          .filter(({ amount }) => amount > 0)
-          .map(({ date }) => date)
-          .sort()
-          .at(-1),
+        paidAt: dates.sort().at(-1),
         left: sumOf(rows, (row) => leftToPay(row, true)),
         owedAbroad: abroad
           .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftToPay(rowOf(each), true) }))
           .filter(({ left }) => left > 0),
-        overpaid: overpaidOf({ payout, paid: totalPaid(payouts) }, true),
+        overpaid: overpaidOf({ payout, paid: sumOf(rows, ({ paid }) => paid) }, true),
       };
     },
   }),
