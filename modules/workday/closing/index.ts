@@ -111,12 +111,12 @@ function tell(day: ChosenDay, text: string, tone: "success" | "error"): void {
  * The reply, or without one what the day itself says: offered for closing again although it is closed, it looks like lost
  * work.
  */
-async function learnOutcome(
+async function learnOutcome<Answer extends Reply | undefined>(
   day: ChosenDay,
-  write: Promise<Reply | undefined>,
+  write: Promise<Answer>,
   isDone: () => boolean,
   undone: string,
-): Promise<Reply> {
+): Promise<Answer | Reply> {
   try {
     return await write;
   } catch (error) {
@@ -247,7 +247,8 @@ async function reopenShift(): Promise<void> {
   try {
     await whileDisabled([elements.reopenShiftButton], async () => {
       const undone = "Смена осталась закрытой. Открой её ещё раз";
-      await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
+      const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
+      if (!reply) return;
       tell(day, "Смена открыта — можно редактировать", "success");
       await engine.loadWorkDay();
     });
