@@ -189,12 +189,14 @@ async function closeShift(): Promise<void> {
 }
 
 /** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
-async function chooseTerms({ date }: ChosenDay): Promise<"agreed" | "present" | undefined> {
+async function chooseTerms(day: ChosenDay): Promise<"agreed" | "present" | undefined> {
   let terms: "agreed" | undefined;
-  const question = `Пересчитать смену за ${globals.formatDayShort(date)} по новым ставкам и долям?`;
+  const question = `Пересчитать смену за ${globals.formatDayShort(day.date)} по новым ставкам и долям?`;
   const detail =
     "С её закрытия изменились ставки, доли или руководители города. По новым изменится оплата всех, кто заработал в этот день.";
-  const isNew = await host.confirm(`${question}\n${detail}`, {
+  // Another city may be on screen by now, and every city has a day of that date.
+  const about = isStillChosen(day) ? [] : [day.cityTitle];
+  const isNew = await host.confirm([question, ...about, detail].join("\n"), {
     okLabel: "Пересчитать",
     cancelLabel: "Оставить прежние",
     declined: () => {
