@@ -102,7 +102,7 @@ test("photos that were chosen when the phone ended the page arrive once it is op
   const card = cardOf(page, "Мария и Олег");
   await expect(card).toContainText("3 фото");
   await card.locator("input").setInputFiles(photos);
-  await expect(card).toContainText(/(Готовлю|Сохранено).* из 6/);
+  await expect(card).toContainText(/· [2-6] из 6/);
   await page.reload();
   await app.booted(page);
   await openGalleries(page);
