@@ -46,6 +46,8 @@ export interface WorkShift extends WorkShiftFields {
   last_check_time: string;
   /** Null while the takings are what the checks have made them. */
   added_to_typed?: ChecksAddedToTyped | null;
+  /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
+  first_shift_date?: string;
 }
 
 /** Checks that came on top of takings which somebody had typed. They may have been in that total. */

@@ -116,6 +116,8 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkTotal: number;
   _lastCheckTime: string;
   _addedToTyped?: ChecksAddedToTyped | null;
+  /** Of a second first day, the date of the first. */
+  _firstShiftDate?: string;
   /** What this page has typed as the takings, and the checks of that time. */
   _typedHere?: { takings: number; checkCount: number; checkTotal: number };
   duel_stake_amount?: number;

@@ -10,7 +10,7 @@ async function chooseCity(page: Page, title: string): Promise<void> {
   await page.locator("#citySwitcherMenu").getByRole("option", { name: title }).click();
 }
 
-test("the chosen city names the page, is asked for in every later read and outlives a reload", async ({ app }) => {
+test("the chosen city names the page and is asked for in every later read", async ({ app }) => {
   const page = await app.open("admin", { route: "today" });
   await chooseCity(page, "Приморск");
   await expect(cityLabel(page)).toHaveText("Приморск");
@@ -20,19 +20,43 @@ test("the chosen city names the page, is asked for in every later read and outli
       .poll(() => app.switches.requests({ method: "GET", path }).at(-1)?.query, path)
       .toContain("city=primorsk");
   }
-
-  // Another tab's choice is no other one's, with the network or without.
-  const other = await app.openTab(page, "today");
-  await chooseCity(other, "Северогорск");
-  await expect(cityLabel(other)).toHaveText("Северогорск");
-  for (const isOnline of [true, false]) {
-    if (!isOnline) app.switches.cut({ path: /^\/api\// });
-    await page.reload();
-    await app.booted(page);
-    await expect(cityLabel(page)).toHaveText("Приморск");
-    await expect(page).toHaveTitle("Рабочий день · Приморск — Tarkel Operations");
-  }
 });
+
+for (const login of ["recruiter", "regional"]) {
+  test(`another tab's city is not this one's after a reload, a start without a network or another sign-in: ${login}`, async ({
+    app,
+  }) => {
+    const page = await app.open(login, { route: "leads" });
+    await chooseCity(page, "Приморск");
+    await expect(cityLabel(page)).toHaveText("Приморск");
+    const other = await app.openTab(page, "leads");
+    await chooseCity(other, "Северогорск");
+    await expect(cityLabel(other)).toHaveText("Северогорск");
+
+    async function staysInCity(): Promise<void> {
+      await app.booted(page);
+      await expect(cityLabel(page)).toHaveText("Приморск");
+    }
+    await page.reload();
+    await staysInCity();
+    const cut = app.switches.cut({ path: /^\/api\// });
+    await page.reload();
+    await staysInCity();
+    cut.off();
+
+    // It is left last, and where a person was last is where a sign-in leads.
+    await other.goto("about:blank");
+    app.expectError(/401/);
+    app.switches.revokeSessions(login);
+    await app.fastForward(60_000);
+    await page.waitForURL("/login");
+    await page.locator("#login").fill(login);
+    await page.locator("#password").fill("demo");
+    await page.keyboard.press("Enter");
+    await page.waitForURL(/#/);
+    await staysInCity();
+  });
+}
 
 test("salary rates that hang do not hold a switch up", async ({ app }) => {
   const page = await app.open("admin");

@@ -71,7 +71,7 @@ async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): 
   const user = await signedIn;
   // The role was only a guess, and a recruiter has no workday at any address.
   if (!user.role || user.role === "employee" || user.mustChangePassword || isHiringOnly(user)) return;
-  const code = firstCityCode(cities, preferredCity);
+  const code = firstCityCode(cities, preferredCity, user);
   const city = cities.find((each) => each.code === code);
   if (!city || haveScriptsRun()) return;
   const date = cityOperationalDateIso(asText(city.timezone));

@@ -129,6 +129,23 @@ test.each([
   expect(await read()).toMatchObject({ roster, header });
 });
 
+test("a mentor who is changed after the first check is paid for teaching, unless the shift names somebody else", async () => {
+  const { patch, api } = planAt();
+  const newcomer = async () =>
+    (await api.get<WorkDayReply>(WORKDAY)).body.shifts.find(({ employee_name }) => employee_name === "Софья Лунина");
+  const trainers: unknown[] = [(await newcomer())?.trainee_name];
+  for (const mentorEmployeeId of ["102", "", "103"]) {
+    await patch("Софья Лунина", { mentorEmployeeId });
+    trainers.push((await newcomer())?.trainee_name);
+  }
+  expect(trainers).toEqual([ANNA, "Тимур Садыков", "", "Марья Ёлкина"]);
+
+  const typed = { id: (await newcomer())?.id, trainee_name: VERA, trainee_employee_id: "107" };
+  await api.post("/api/work-day/shift", { city: "severogorsk", date: TEST_DATE, ...typed });
+  await patch("Софья Лунина", { mentorEmployeeId: "102" });
+  expect(await newcomer()).toMatchObject(typed);
+});
+
 test("a replacement takes the time and the point, and leaves the old row as history", async () => {
   const { send, rowOf, read } = planAt({ date: "tomorrow" });
   const { row, target } = await rowOf(ANNA);

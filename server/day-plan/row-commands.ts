@@ -3,7 +3,8 @@ import type { ReplacementPreview } from "../../contracts/day-plan";
 import { asRecord, asText } from "../../lib/parse";
 import { isClockTime, readChoice, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
-import type { Employee } from "../ground/world";
+import { type Author, cardOfPerson, type Employee } from "../ground/world";
+import { saveShift } from "../workday/shifts";
 import { shiftsOfRow } from "./actual";
 import { rowById } from "./guards";
 import { hintsBefore } from "./hints";
@@ -75,7 +76,22 @@ export function upsertRow({ plan }: PlannedDay, payload: Body) {
   return () => addRow(plan, { ...changes, employeeId, roleKind });
 }
 
-export function patchRow({ plan }: PlannedDay, payload: Body) {
+/**
+ * The share for teaching is paid by the shift, which the first check may have opened before its mentor was chosen or changed.
+ * A trainer whom somebody has named on the shift itself stays.
+ */
+function followMentor(author: Author, { city, day }: PlannedDay, row: Row, mentorId = row.mentorId): void {
+  if (mentorId === row.mentorId) return;
+  const trainee_name = cardOfPerson(city, mentorId)?.fullName ?? "";
+  for (const { id, fields } of shiftsOfRow(day, row)) {
+    const isAsPlanned = fields.trainee_employee_id === row.mentorId && (row.mentorId || !fields.trainee_name);
+    if (fields.level_code === "P" && isAsPlanned)
+      saveShift(author, day, { id, trainee_employee_id: mentorId, trainee_name });
+  }
+}
+
+export function patchRow(planned: PlannedDay, payload: Body, call: Author) {
+  const { plan } = planned;
   const row = editableRow(plan, payload.rowId);
   const sent = asRecord(payload.changes);
   const changes = readChanges(plan, sent, row);
@@ -84,7 +100,10 @@ export function patchRow({ plan }: PlannedDay, payload: Body) {
     if (row.employeeId) throw new Refusal(422, "Строка уже связана с сотрудником. Используйте замену");
     changes.employeeId = readFreeEmployee(plan, employeeId).id;
   }
-  return () => changeRow(row, { ...changes, review: undefined });
+  return () => {
+    followMentor(call, planned, row, changes.mentorId);
+    changeRow(row, { ...changes, review: undefined });
+  };
 }
 
 export function deleteRow({ plan }: PlannedDay, payload: Body) {

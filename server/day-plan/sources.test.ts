@@ -76,6 +76,21 @@ test("a newcomer who is dismissed after their first shift stays in the plan with
   });
 });
 
+test("a newcomer whose card was made in the wrong city is expected in the right one alone", async () => {
+  const wrong = planAt({ login: "owner", city: "primorsk" });
+  const right = planAt({ login: "owner" }, wrong.server);
+  const interview = interviewsOf(cityByCode(wrong.server.world, "primorsk")).find(({ employeeId }) => !employeeId);
+  const card = { full_name: "Яна Новая", status: "active", hired_at: TEST_DATE };
+  const hired = { ...card, city: "primorsk", interviewId: interview?.id };
+  const { id } = (await wrong.api.post<{ id: string }>("/api/employees", hired)).body;
+  await wrong.api.post("/api/employees", { ...card, id, city: "severogorsk" });
+  const isExpected = async ({ send, read }: typeof wrong) => {
+    await send("prepare_workflow");
+    return (await read()).roster.some(({ person }) => person.employeeId === id);
+  };
+  expect([await isExpected(wrong), await isExpected(right)]).toEqual([false, true]);
+});
+
 test("who is booked for today reads so at once, with the hour, before anybody has opened the plan", async () => {
   const { server, read } = planAt({ date });
   server.switches.setClock(Date.parse(`${date}T06:00:00Z`));

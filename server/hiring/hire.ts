@@ -5,9 +5,9 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
-import { type Author, type City, calendarDateOf, cardOfPerson, type Employee } from "../ground/world";
+import { type Author, type City, calendarDateOf, type Employee } from "../ground/world";
 import { employeeIdOf } from "../pay/day-people";
-import { peekDay } from "../workday/days";
+import { businessDate, peekDay } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
@@ -34,17 +34,24 @@ export function unlinkHire(call: Call, { id }: Employee): void {
   }
 }
 
-/** Somebody who was dismissed may have come before that. */
-function hasLeftBefore(city: City, date: string, employeeId: string): boolean {
-  if (cardOfPerson(city, employeeId)?.status !== "fired") return false;
-  return !liveShifts(peekDay(city, date)).some(({ fields }) => employeeIdOf(city, fields) === employeeId);
+/** Somebody who has been moved to another city since has their first day there, unless they had it before that. */
+function isExpectedIn(city: City, date: string, hiredIn: City, employeeId: string): boolean {
+  if (!employeeId) return city === hiredIn;
+  const hasCome = liveShifts(peekDay(hiredIn, date)).some(({ fields }) => employeeIdOf(hiredIn, fields) === employeeId);
+  if (hasCome) return city === hiredIn;
+  const isEmployed = city.employees.some(({ id, status }) => id === employeeId && status !== "fired");
+  // A past day of the new city would wait for somebody who came there only later.
+  return isEmployed && (city === hiredIn || date >= businessDate(city));
 }
 
 export function firstDaysOn(city: City, date: string): Offer[] {
-  return interviewsOf(city)
-    .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
-    .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
-    .filter(({ employeeId }) => !hasLeftBefore(city, date, employeeId))
+  return city.world.cities
+    .flatMap((hiredIn) =>
+      interviewsOf(hiredIn)
+        .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
+        .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
+        .filter(({ employeeId }) => isExpectedIn(city, date, hiredIn, employeeId)),
+    )
     .map(({ id, name, employeeId }) => ({
       kind: "hiring",
       candidateId: id,

@@ -76,3 +76,24 @@ test("whoever the day's plan names as a newcomer's mentor is paid for teaching, 
   server.switches.deliverCheck({ city: city.code, employee: newcomer.id, amount: TAKINGS });
   expect(day.shifts.at(-1)?.fields).toMatchObject({ level_code: "P", trainee_name: mentor.fullName });
 });
+
+test.each(["", "card"])(
+  "a first day that is entered late shows on the next one, which is paid as one too: %s",
+  async (card) => {
+    const server = startInProcess();
+    const owner = server.api("owner");
+    await owner.post("/api/cities", NEW_CITY);
+    const [city, name] = [NEW_CITY.code, "Ада Новикова"];
+    const fields = { city, full_name: name, level_code: "P", status: "active" };
+    const hired = card && (await owner.post<{ employee: RosterEmployee }>("/api/employees", fields)).body.employee;
+    const person = { employee_name: name, employee_id: hired ? hired.id : "", level_code: "P", revenue: TAKINGS };
+    const told = async () => {
+      const days = DAYS.map((date) => owner.get<WorkDayReply>(`/api/work-day?city=${city}&date=${date}`));
+      return (await Promise.all(days)).map(({ body }) => body.shifts.map((shift) => shift.first_shift_date));
+    };
+    await owner.post("/api/work-day/shift", { ...person, city, date: DAYS[1], client_key: "second" });
+    expect(await told()).toEqual([[], [""], []]);
+    await owner.post("/api/work-day/shift", { ...person, city, date: DAYS[0], client_key: "first" });
+    expect(await told()).toEqual([[""], [DAYS[0]], []]);
+  },
+);

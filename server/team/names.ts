@@ -1,9 +1,11 @@
-// Shifts, checks and payouts carry a person's name beside the id, and some only the name. They follow the card.
+// Shifts, checks and payouts carry a person's name beside the id, and some only the name; who is to be called has a phone there.
+// They follow the card.
 import type { WorkShiftFields } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
+import { waPhone } from "../../lib/domain/phone";
 import { raiseCursor } from "../ground/live-cursor";
 import type { City, Employee } from "../ground/world";
-import { personNamed } from "../pay/day-people";
+import { employeeIdOf, personNamed } from "../pay/day-people";
 import { placesBeside } from "../pay/people";
 import { divideSharedPayouts } from "../payroll/namesakes";
 import { knownPayouts } from "../payroll/records";
@@ -98,4 +100,24 @@ export function rename(card: Card, fullName: string): void {
   employee.fullName = fullName;
   adoptBookings(city, employee);
   for (const account of accountsOf(card)) account.fullName = fullName;
+}
+
+/** Whoever calls takes the phone from the booking or the shift. One that somebody has typed there instead of the card's stays. */
+export function changePhone({ city, employee }: Card, phone: string): void {
+  if (!phone || phone === employee.phone) return;
+  const isFromCard = (known: string) => waPhone(known) === waPhone(employee.phone);
+  for (const anywhere of city.world.cities) {
+    for (const slot of knownSlots(anywhere)) {
+      if (isFromCard(slot.phone) && bookedEmployee(anywhere, slot) === employee.id)
+        Object.assign(slot, { employeeId: employee.id, phone });
+    }
+    for (const day of daysOpened(anywhere).filter(({ closedWith }) => !closedWith)) {
+      for (const shift of day.shifts) {
+        if (!isFromCard(shift.fields.phone) || employeeIdOf(anywhere, shift.fields) !== employee.id) continue;
+        day.revision += 1;
+        storeShiftFields(day, shift, { ...shift.fields, phone });
+        raiseCursor(city.world, anywhere);
+      }
+    }
+  }
 }

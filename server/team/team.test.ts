@@ -6,13 +6,14 @@ import type { LeaderboardReply } from "../../contracts/leaderboard";
 import type { PayrollReport } from "../../contracts/payroll";
 import type { PortalLeaderboardReply, PortalStatsReply } from "../../contracts/portal-today";
 import type { EmployeeBonuses } from "../../contracts/rating";
+import type { ShiftSlot } from "../../contracts/shifts";
 import type { RosterEmployee, StaffFigures } from "../../contracts/team";
 import { sumOf } from "../../lib/domain/money";
 import { bonusesOf } from "../bonuses/records";
 import { auditLog } from "../ground/audit";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
-import { startInProcess } from "../in-process";
+import { startInProcess, TEST_DATE } from "../in-process";
 import { noFigures } from "../pay/payout";
 import { dayOf } from "../workday/days";
 import { takingsPerHour } from "./figures";
@@ -56,6 +57,24 @@ test("a renamed and moved person keeps one payroll row where they worked, also f
   expect(typed.fields).toMatchObject({ employee_id: id, employee_name: "Вера Летова" });
   expect((await card("Вера Летова", "primorsk")).id).toBe(id);
   expect((await owner.send("DELETE", `/api/employees/${id}`)).status).toBe(422);
+});
+
+test("whoever calls somebody reads the corrected phone on the booking and on the running shift", async () => {
+  const { server, owner, card, edit } = openTeam();
+  const [name, typed, corrected] = ["Анна Ветрова", "+79005559999", "+79005550001"];
+  const { id, phone } = await card(name);
+  const { shifts } = dayOf(cityByCode(server.world, HOME), TEST_DATE);
+  const booking = { city: HOME, slot_date: "2026-07-17", name, status: "confirmed" };
+  for (const [slot_time, known] of [
+    ["18:00", phone],
+    ["19:00", typed],
+  ])
+    await owner.post("/api/shift-slots", { ...booking, slot_time, phone: known });
+  expect((await edit(name, { phone: corrected })).status).toBe(200);
+  const { slots } = (await owner.get<{ slots: ShiftSlot[] }>(`/api/shift-slots?city=${HOME}&week=2026-07-13`)).body;
+  const own = slots.filter((slot) => slot.employee_id === id && slot.slot_time >= "18:00");
+  expect(own.map((slot) => slot.phone)).toEqual([corrected, typed]);
+  expect(shifts.find(({ fields }) => fields.employee_id === id)?.fields.phone).toBe(corrected);
 });
 
 test("whoever moves still sees in their cabinet what the city before owes them, beside what they earn in the new one", async () => {

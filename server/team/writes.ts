@@ -24,7 +24,7 @@ import { accountsOf, isAtWork, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
 import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
 import { cityAtWork, followCard } from "./moves";
-import { bindTypedName, rename } from "./names";
+import { bindTypedName, changePhone, rename } from "./names";
 import { photoOf, readCardPhoto } from "./photos";
 
 /** Without an employee while one is being created. */
@@ -101,6 +101,7 @@ function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Ca
     followPerson(call, employee.id, isDismissed ? undefined : city);
   employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
     rename(card, next.fullName);
+    changePhone(card, next.phone);
     if (city !== card.city) move(card, city);
     // An edit of somebody who stays active does not give back an access that was closed by hand.
     if (next.status !== "active") setAccess(card, "closed");

@@ -1,9 +1,10 @@
 import { isLevelUndecided, levelOnShift } from "../../lib/domain/levels";
-import type { Employee, World } from "../ground/world";
-import { employeeIdOf } from "../pay/day-people";
+import type { City, Employee, World } from "../ground/world";
+import { employeeIdOf, personNamed } from "../pay/day-people";
 import { seededDates, seededPeople } from "../seed/history";
 import { daysOpened } from "./days";
-import { liveShifts } from "./records";
+import { liveShifts, type Shift } from "./records";
+import { shiftsOf } from "./shifts-of";
 
 /** When somebody went out for the first time, in whichever city and also before they had a card; empty for who never has. */
 export function firstShiftDate({ cities }: World, employeeId: string): string {
@@ -16,6 +17,14 @@ export function firstShiftDate({ cities }: World, employeeId: string): string {
       : opened;
   });
   return dates.sort()[0] ?? "";
+}
+
+/** The same of whoever has this shift: without a card, by their name in the city. */
+export function firstShiftOf(city: City, { fields }: Shift): string {
+  const { employeeId, name } = personNamed(city, fields.employee_id, fields.employee_name);
+  if (employeeId || !name) return employeeId && firstShiftDate(city.world, employeeId);
+  const days = daysOpened(city).filter((day) => shiftsOf(day, { fullName: name }).length);
+  return days.map(({ date }) => date).sort()[0] ?? "";
 }
 
 /** The code of the level by which their shifts of that date are paid, whatever their card says. */

@@ -9,6 +9,7 @@ import { type City, cardOfPerson } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
 import { latestFirst } from "./days";
 import { shiftPay } from "./finance";
+import { firstShiftOf } from "./first-shift";
 import { activeChecks, type Day, type Shift } from "./records";
 import { addedChecks, noteTypedTakings, takingsWith } from "./takings";
 
@@ -144,6 +145,7 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
   const added = addedChecks(day, shift);
   const addedAmount = sumOf(added, ({ amount }) => amount);
+  const first = shift.fields.level_code === "P" ? firstShiftOf(day.city, shift) : "";
   return {
     id: shift.id,
     client_key: shift.clientKey,
@@ -162,5 +164,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
           time: latestFirst(day, added)[0]?.time ?? "",
         }
       : null,
+    first_shift_date: first < day.date ? first : "",
   };
 }

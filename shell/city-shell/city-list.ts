@@ -3,7 +3,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { StartupCitiesRead } from "../../contracts/state";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
-import { firstCityCode } from "../../lib/domain/first-city";
+import { cityOfTab, firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { differsOnlyInCities, profileKey } from "../../lib/domain/profile-key";
 import { readJsonSafe } from "../../lib/net/api";
@@ -62,12 +62,20 @@ function captureAccess(): StillCurrent {
   return () => !state.bootHalted && state.profile === profile && access() === captured;
 }
 
-function firstChoice(): string {
-  const first = state.cities[0]?.code;
-  if (isHiringOnly(state.profile)) return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
+/** `saved` is the city of a start without a network, which may be another tab's. */
+function firstChoice(saved = ""): string {
+  const { cities, profile } = state;
+  if (saved || isHiringOnly(profile)) {
+    return cityOfTab(profile, cities) ?? (hasCity(cities, saved) ? saved : (cities[0]?.code ?? ""));
+  }
   // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
-  const own = (state.profile?.cities ?? []).map((code) => ({ code }));
-  return firstCityCode(first ? state.cities : own, loadPrefs().defaultCity);
+  const own = (profile?.cities ?? []).map((code) => ({ code }));
+  return firstCityCode(cities.length ? cities : own, loadPrefs().defaultCity, profile);
+}
+
+function beginInFirstCity(): void {
+  state.summaryCity = firstChoice(state.summaryCity);
+  if (!isHiringOnly(state.profile)) syncBusinessDateToCityTz();
 }
 
 function dropStartupRead(): void {
@@ -93,13 +101,12 @@ const needsCity = (profile: SignedInProfile | null) => isHiringOnly(profile) || 
  * whether the person has no city to work in.
  */
 export async function ensureCities(): Promise<boolean> {
-  const hiringOnly = isHiringOnly(state.profile);
-  if (hiringOnly) {
-    state.cities = scopedCities(state.cities);
-    state.summaryCity = firstChoice();
-  }
+  state.cities = scopedCities(state.cities);
   if (state.cities.length || !state._startupCitiesRead?.valid()) dropStartupRead();
-  if (state.cities.length) return false;
+  if (state.cities.length) {
+    beginInFirstCity();
+    return false;
+  }
 
   const early = state._startupCitiesRead;
   const hasSameAccess = captureAccess();
@@ -115,11 +122,7 @@ export async function ensureCities(): Promise<boolean> {
   } else {
     setTimeout(refreshCities, LATE_RETRY_MS);
   }
-  if (hiringOnly || !state.summaryCity) {
-    state.summaryCity = firstChoice();
-  }
-  renderCitySwitcher();
-  if (!hiringOnly) syncBusinessDateToCityTz();
+  beginInFirstCity();
   return cities !== undefined && !state.cities.length && needsCity(state.profile);
 }
 

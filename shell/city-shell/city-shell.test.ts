@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { AppState } from "../../contracts/state";
 import { cityColor } from "../../lib/domain/city";
 import { expose } from "../../lib/globals";
@@ -51,6 +51,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   localStorage.clear();
+  sessionStorage.clear();
   document.body.innerHTML = `<div id="citySwitcher" hidden><span id="citySwitcherLabel"></span><div id="citySwitcherMenu"></div></div>`;
 });
 afterEach(() => {
@@ -157,6 +158,33 @@ test.each([
   firstRead.mockResolvedValue(listOf(...list));
   await ensureCities();
   expect(state.summaryCity).toBe(chosen);
+});
+
+const [anna, boris] = ["a", "b"].map((letter) => ({ ...ADMIN, accountId: letter.repeat(32), cities: ["a", "b", "c"] }));
+const archived = { ...cities("c")[0], is_active: false };
+
+test.each<{ now: string; opens?: string; fields?: Partial<AppState>; list?: object[] | null; address?: string }>([
+  { now: "with other rights", fields: { profile: { ...anna, can_approve: true } } },
+  { now: "as a recruiter", fields: { profile: { ...anna, access_role: "recruiter" } } },
+  { now: "without the list", list: null },
+  { now: "from the start that another tab has saved", fields: { cities: cities("a", "b", "c"), summaryCity: "b" } },
+  { now: "after its city was archived", list: [...cities("a", "b"), archived] },
+  { now: "after its city was taken away", list: cities("a", "b"), opens: "b" },
+  { now: "by somebody else", fields: { profile: boris }, opens: "b" },
+  { now: "after another sign-in", address: "#" },
+])("a tab that is loaded again $now stays in its city, if it can, and not in another tab's", async (start) => {
+  const { fields, list = cities("a", "b", "c"), opens = "c", address = "#finance" } = start;
+  inCityA({ profile: anna });
+  openScreen();
+  await setCurrentCity("c");
+  localStorage.setItem("tkr_city", "b");
+
+  location.hash = address;
+  onTestFinished(() => history.replaceState(null, "", location.pathname + location.search));
+  setUp({ profile: anna, ...fields });
+  firstRead.mockImplementation(async () => Response.json({ ok: list !== null, cities: list }));
+  await ensureCities();
+  expect(state.summaryCity).toBe(opens);
 });
 
 test("a city archived meanwhile is left, can be chosen again while it owes somebody, and is never where a page begins", async () => {

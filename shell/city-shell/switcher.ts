@@ -5,6 +5,7 @@ import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
 import { cityDot, cityFacts } from "../../lib/domain/city";
+import { keepCityOfTab } from "../../lib/domain/first-city";
 import { globals } from "../../lib/globals";
 import { showPageTitle } from "../routing/page-title";
 import { updateSidebarUser } from "../sidebar/sidebar-user";
@@ -39,7 +40,7 @@ export function toggleCitySwitcher(): void {
   setMenuOpen("citySwitcherMenu", "citySwitcherButton", opens);
 }
 
-/** Both switchers: the top bar's and the one at the sidebar's foot. */
+/** Both switchers: the top bar's and the one at the sidebar's foot. The city that they name is the tab's from then on. */
 export function renderCitySwitcher(): void {
   const switcher = byId("citySwitcher");
   if (!switcher) return;
@@ -47,6 +48,7 @@ export function renderCitySwitcher(): void {
   if (switcher.hidden) return;
 
   const code = currentCity();
+  keepCityOfTab(state.profile, code);
   const { title } = cityFacts(state.cities, code);
   showPageTitle();
   const known = state.cities.find((city) => city.code === code);

@@ -1,5 +1,4 @@
 import { afterEach, expect, onTestFinished, test } from "vitest";
-import type { SignedInProfile } from "../../contracts/profile";
 import { profileKey } from "../../lib/domain/profile-key";
 import { hearServerClock } from "../../lib/net/server-clock";
 import { PREFS_KEY } from "../../lib/prefs";
@@ -63,23 +62,6 @@ test.each([
   setAddress(address);
   expect(restoreUiResume()).toBe(resumes);
   expect(state).toMatchObject(resumes ? { summaryCity: "east", dayId: null } : { summaryCity: "west", dayId: 7 });
-});
-
-test("a page that is loaded again stays in its city, whatever was left or granted meanwhile; the next person's begins afresh", () => {
-  const [anna, boris] = ["a", "b"].map((letter) => ({ role: "admin", accountId: letter.repeat(32) }));
-  const both = [...cities, { code: "west" }];
-  const openedFor = (person: SignedInProfile | undefined = anna) => {
-    startPage({ profile: person, cities: both, summaryCity: "north" });
-    setAddress("#today");
-    restoreUiResume();
-    return state.summaryCity;
-  };
-  openedFor();
-  state.summaryCity = "west";
-  dispatchEvent(new Event("pagehide"));
-  Object.assign(state, { summaryCity: "east", rangeMode: true, bootHalted: true });
-  dispatchEvent(new Event("pagehide"));
-  expect([openedFor({ ...anna, can_approve: true }), openedFor(boris)]).toEqual(["east", "north"]);
 });
 
 test("a place below what is drawn so far is reached as the page grows", async () => {

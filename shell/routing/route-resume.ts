@@ -1,11 +1,10 @@
 // Two memories: the screen that a person left yesterday, and the scroll position that Back returns to.
-import { principalOf } from "../../lib/domain/identity";
+import { cityOfTab } from "../../lib/domain/first-city";
 import { profileKey } from "../../lib/domain/profile-key";
 import { asNumber, asRecord } from "../../lib/parse";
 import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
 import { loadPrefs } from "../appearance-preferences/record";
-import { moveToDate, syncBusinessDateToCityTz } from "../business-date";
-import { hasCity } from "../city-shell/current-city";
+import { moveToDate } from "../business-date";
 import { routeEpoch } from "../on-screen";
 import { state } from "../state";
 import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
@@ -27,12 +26,8 @@ function currentActor(): string | null {
   return state.bootHalted ? null : profileKey(state.profile);
 }
 
-/** The person's, not their rights': a change of these is itself a reason to load the page again. */
-const tabCityKey = () => `tkr_tab_city:${state.profile && principalOf(state.profile)}`;
-
 function save(): void {
   const { portalMode, rangeMode, route, summaryCity: city, date } = state;
-  writeSession(tabCityKey(), city);
   const actor = currentActor();
   if (!actor || portalMode || rangeMode || !Object.hasOwn(ROUTES, route)) return;
   const top = Math.min(Math.max(scrollY, 0), MAX_TOP);
@@ -101,27 +96,15 @@ function scrollWhileGrowing(scroll: () => boolean): void {
   setTimeout(() => growth.disconnect(), LONGEST_GROWTH_MS);
 }
 
-/**
- * A page that is loaded again, as by an update, goes on in its city: another tab may have chosen another one since, and the next
- * expense would be that one's.
- */
-function stayInCity(): void {
-  const city = readSession(tabCityKey()) ?? "";
-  if (!location.hash || !hasCity(state.cities, city)) return;
-  state.summaryCity = city;
-  syncBusinessDateToCityTz();
-}
-
 export function restoreUiResume(): boolean {
   if (!isWatching) watchPage();
   const actor = currentActor();
-  if (!actor || state.portalMode) return false;
-  if (asksForOwnStart()) {
-    stayInCity();
-    return false;
-  }
+  if (!actor || state.portalMode || asksForOwnStart()) return false;
   const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
   if (!record || !mayOpen(record.route)) return false;
+  // Another tab was left later than this one, whose person has signed in again.
+  const here = cityOfTab(state.profile, state.cities);
+  if (here && here !== record.city) return false;
 
   state.summaryCity = record.city;
   moveToDate(record.date);

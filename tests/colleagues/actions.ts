@@ -79,28 +79,26 @@ async function enterCheckForSomebody(me: Person): Promise<void> {
   await me.choose("#workdayManualCheckEmployee");
   const sum = me.sum();
   await me.type("#workdayManualCheckAmount", sum);
-  me.means(() => ({ [`check of ${sum}`]: 1 }));
+  me.means(() => ({ [`check of ${sum}`]: sum }));
   await (me.chance(0.5) ? me.key("Enter") : me.press("#workdayManualCheckSubmit"));
 }
 
-async function correctCheck(me: Person): Promise<void> {
+async function correctCheck(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any("[data-edit-check-adm]", "data-edit-check-adm");
-  const old = Number(await me.seen(row).getAttribute("data-amount"));
   const sum = me.sum();
   await me.press(row);
   await me.type(".check-editor input", sum);
-  me.means(() => ({ [sumFact("check", id, old)]: 0, [`check of ${sum}`]: 1 }));
+  me.means(() => ({ [sumFact(world, "check", id)]: sum }));
   await me.key("Enter");
   await me.answer();
 }
 
-async function deleteCheck(me: Person): Promise<void> {
+async function deleteCheck(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any("[data-delete-check-adm]", "data-delete-check-adm");
-  const old = Number(await me.seen(row).getAttribute("data-amount"));
   await me.press(row);
-  me.means(() => ({ [sumFact("check", id, old)]: 0 }));
+  me.means(() => ({ [sumFact(world, "check", id)]: 0 }));
   await me.answer();
 }
 
@@ -109,19 +107,18 @@ async function enterExpense(me: Person): Promise<void> {
   await me.press("#financeAdd");
   const sum = me.sum();
   await me.type("#expenseForm [name=amount]", sum);
-  me.means(() => ({ [`expense of ${sum}`]: 1 }));
+  me.means(() => ({ [`expense of ${sum}`]: sum }));
   await (me.chance(0.5) ? me.key("Enter") : me.press("#expenseForm [type=submit]"));
   await me.answer();
 }
 
-async function correctExpense(me: Person): Promise<void> {
+async function correctExpense(me: Person, world: World): Promise<void> {
   await me.goTo("finance");
   const { row, id } = await me.any("[data-id]:has([data-edit=amount])", "data-id");
   const field = `${row} [data-edit=amount]`;
-  const old = Number((await me.valueOf(field)).replace(/\D/g, ""));
   const sum = me.sum();
   await me.type(field, sum);
-  me.means(() => ({ [sumFact("expense", id, old)]: 0, [`expense of ${sum}`]: 1 }));
+  me.means(() => ({ [sumFact(world, "expense", id)]: sum }));
   await me.key(me.pick(["Tab", "Enter"]));
   await me.answer();
 }
@@ -132,7 +129,7 @@ async function payOut(me: Person): Promise<void> {
   await me.press(row);
   const sum = me.sum();
   await me.type("#payoutForm [name=amount]", sum);
-  me.means(() => ({ [`payout of ${sum}`]: 1 }));
+  me.means(() => ({ [`payout of ${sum}`]: sum }));
   await (me.chance(0.5) ? me.key("Enter") : me.press("#payoutForm [type=submit]"));
   await me.answer();
 }
@@ -173,7 +170,7 @@ async function enterOwnCheck(me: Person): Promise<void> {
   await me.press('#checkAddBtn, [data-check-add=""]');
   const sum = me.sum();
   await me.type("#checkAmountInput", sum);
-  me.means(() => ({ [`check of ${sum}`]: 1 }));
+  me.means(() => ({ [`check of ${sum}`]: sum }));
   await (me.chance(0.5) ? me.key("Enter") : me.press("#checkSubmit"));
 }
 
@@ -195,14 +192,13 @@ async function openTab(me: Person, tab: string, mark: string): Promise<void> {
   await me.press(`[data-portal-tab=${tab}]`);
 }
 
-async function correctOwnCheck(me: Person): Promise<void> {
+async function correctOwnCheck(me: Person, world: World): Promise<void> {
   await openTab(me, "checks", "#checkAddBtn");
   const { row, id } = await me.any("[data-edit-check]", "data-edit-check");
   await me.press(row);
-  const old = Number((await me.valueOf("#checkAmountInput")).replace(/\D/g, ""));
   const sum = me.sum();
   await me.type("#checkAmountInput", sum);
-  me.means(() => ({ [sumFact("check", id, old)]: 0, [`check of ${sum}`]: 1 }));
+  me.means(() => ({ [sumFact(world, "check", id)]: sum }));
   await me.press("#checkSubmit");
 }
 
@@ -212,7 +208,7 @@ async function sellGoods(me: Person): Promise<void> {
   await me.press("#addonSaleForm [data-addon-select]");
   const sum = me.sum();
   await me.type("#addonSaleForm [data-addon-unit-price]", sum);
-  me.means(() => ({ [`add-on sale of ${sum}`]: 1 }));
+  me.means(() => ({ [`add-on sale of ${sum}`]: sum }));
   await me.press("#addonSaleSubmit");
 }
 

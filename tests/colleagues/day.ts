@@ -108,8 +108,11 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   const people: Person[] = [];
   // One after another: a busy machine would start none of them in time.
   for (const login of WHO) {
-    const page = await app.open(login, { route: FIRST_ROUTE[login], phone: login.startsWith("photographer") });
-    people.push(createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now));
+    const phone = login.startsWith("photographer");
+    // Without its service worker, a page that is loaded anew in a tunnel would be gone.
+    const page = await app.open(login, { route: FIRST_ROUTE[login], phone, serviceWorker: true });
+    await page.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 40_000 });
+    people.push(await createPerson(login, LAST_DIGITS[login] ?? 0, page, app.world.now));
   }
   const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;

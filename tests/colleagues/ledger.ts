@@ -3,8 +3,8 @@ import { sumOf } from "../../lib/domain/money";
 import { planOf } from "../../server/day-plan/plans";
 import { activeRows } from "../../server/day-plan/records";
 import { expensesOf } from "../../server/expenses/records";
-import type { AuditEvent } from "../../server/ground/audit";
-import type { City, World } from "../../server/ground/world";
+import { type AuditEvent, auditLog } from "../../server/ground/audit";
+import { type City, utcTime, type World } from "../../server/ground/world";
 import { interviewsOf, leadsOf } from "../../server/hiring/records";
 import { TEST_NOW } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
@@ -18,11 +18,13 @@ export type Facts = Record<string, unknown>;
 
 const DATES = ["2026-07-15", "2026-07-16", "2026-07-17"];
 
-const isOwnSum = (amount: number) => amount < 2000 && amount % 10 > 0 && amount % 10 !== 5;
-
-/** A sum from the seed stands more than once and goes by its id; a colleague's own one is counted. */
-export const sumFact = (kind: string, id: string, amount: number) =>
-  isOwnSum(amount) ? `${kind} of ${amount}` : `${kind} ${id}`;
+/** A record goes by the sum with which somebody entered it, whatever it was corrected to since; one from the seed, by its id. */
+export function sumFact(world: World, kind: string, id: string): string {
+  const entered = auditLog(world).find(({ ts, target, before }) => {
+    return target.entityType === kind && target.entityId === id && !before && ts >= utcTime(TEST_NOW);
+  });
+  return entered ? `${kind} of ${Number(entered.after?.amountMinor) / 100}` : `${kind} ${id}`;
+}
 
 const shiftFact = (day: Day, { fields }: Shift, what: string) =>
   `${what} of ${fields.employee_name}, ${day.city.title}, ${day.date}`;
@@ -53,12 +55,10 @@ export const takingsFact = (world: World, id: string, takings: number): Facts =>
 export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
   typedFact(world, id, `goods ${product} in the hands`, issued);
 
-function factsOfCity(city: City, count: (name: string, amount?: number) => void): void {
-  for (const record of expensesOf(city))
-    if (!record.deleted)
-      count(sumFact("expense", record.id, record.amount), isOwnSum(record.amount) ? 1 : record.amount);
+function factsOfCity(world: World, city: City, count: (name: string, amount?: number) => void): void {
+  for (const { id, amount, deleted } of expensesOf(city)) if (!deleted) count(sumFact(world, "expense", id), amount);
   // Earlier months are made up when somebody opens them.
-  for (const { amount, paidAt } of knownPayouts(city)) if (paidAt >= TEST_NOW) count(`payout of ${amount}`);
+  for (const { amount, paidAt } of knownPayouts(city)) if (paidAt >= TEST_NOW) count(`payout of ${amount}`, amount);
   for (const { name } of leadsOf(city)) count(`lead ${name}`);
   for (const { leadId, id, time } of interviewsOf(city)) count(`interview of lead ${leadId || `(${id})`} at ${time}`);
 }
@@ -68,9 +68,9 @@ export function factsOf(world: World): Facts {
   const count = (name: string, amount = 1) => {
     facts[name] = (facts[name] ?? 0) + amount;
   };
-  for (const city of world.cities.slice(0, 3)) factsOfCity(city, count);
+  for (const city of world.cities.slice(0, 3)) factsOfCity(world, city, count);
   for (const day of datesOf(world)) {
-    for (const { id, amount } of activeChecks(day)) count(sumFact("check", id, amount), isOwnSum(amount) ? 1 : amount);
+    for (const { id, amount } of activeChecks(day)) count(sumFact(world, "check", id), amount);
     for (const shift of liveShifts(day)) {
       count(shiftFact(day, shift, "shifts"));
       const { typedTakings: typed, fields } = shift;
@@ -81,8 +81,10 @@ export function factsOf(world: World): Facts {
       count(shiftFact(day, shift, "bonus"), shift.fields.bonus);
       for (const [product, issued] of shift.issued)
         count(shiftFact(day, shift, `goods ${product} in the hands`), issued);
-      for (const { lines, voided } of shift.sales)
-        if (!voided) count(`add-on sale of ${sumOf(lines, (line) => line.line_total_minor) / 100}`);
+      for (const { lines, voided } of shift.sales) {
+        const sum = sumOf(lines, (line) => line.line_total_minor) / 100;
+        if (!voided) count(`add-on sale of ${sum}`, sum);
+      }
     }
     count(`cash of ${day.city.title}, ${day.date}`, day.report?.cash);
     count(`closed days: ${day.city.title}, ${day.date}`, Number(day.closedWith !== undefined));
@@ -120,19 +122,25 @@ export interface Difference {
   notes: Note[];
 }
 
-/** A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. */
+/**
+ * A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. What somebody
+ * meant before their own last word may not, though it had to wait.
+ */
 export function differences(before: Facts, after: Facts, notes: Note[]): Difference[] {
   const names = new Set([before, after, ...notes.flatMap(({ meant }) => meant)].flatMap((facts) => Object.keys(facts)));
   return [...names].flatMap((fact) => {
     const about = notes.filter(({ meant }) => meant.some((facts) => fact in facts));
+    const sure = about.filter(({ told }) => told === "saved");
+    const lastSure = Math.max(0, ...sure.map(({ begun }) => begun));
+    const standing = about.filter(
+      ({ who, begun, ended }) => ended >= lastSure && !sure.some((each) => each.who === who && each.begun > begun),
+    );
     const found = after[fact] ?? 0;
     const values = [
-      { values: [before[fact] ?? 0], ended: 0 },
-      ...about.map(({ meant, ended }) => ({ values: meant.map((facts) => facts[fact]), ended })),
+      lastSure ? [] : [before[fact] ?? 0],
+      ...standing.map(({ meant }) => meant.map((facts) => facts[fact])),
     ];
-    const lastSure = Math.max(0, ...about.filter(({ told }) => told === "saved").map(({ begun }) => begun));
-    const isMeant = values.some(({ values: each, ended }) => ended >= lastSure && each.includes(found));
-    return isMeant ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
+    return values.flat().includes(found) ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
   });
 }
 

@@ -2,7 +2,6 @@
 // the screen then told them.
 import type { Page } from "@playwright/test";
 import { sleep } from "../../lib/async";
-import { messagesOf } from "../support/messages";
 import type { Facts } from "./ledger";
 
 export interface Note {
@@ -23,17 +22,34 @@ export interface Note {
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|уже |укажи|выбери|заполни|и повтори(?!т)/i,
   ],
   ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
   [
     "saved",
-    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|закрыта/i,
+    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта/i,
   ],
 ] as const;
 
 /** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
-const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: /u;
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
+
+/** What words speak of, and the actions that they can answer then. */
+const SUBJECTS = [
+  [/смена (закрыта|открыта)/i, /the day$/],
+  // «Твоя правка не отправлена» stands on a shift's card.
+  [/^правка|правка чека/i, /^corrects/],
+  [/удал[её]н/i, /^deletes/],
+  [/чек/i, /check|takings/],
+  [/допродаж/i, /^sells/],
+  [/расход/i, /expense/],
+  [/выплат/i, /^pays/],
+  [/выдано/i, /^hands out/],
+  [/^лид/i, /lead$/],
+  [/собеседован/i, /interview/],
+] as const;
+
+const YES = "#confirmDialog[open] #confirmOkBtn";
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
@@ -51,18 +67,28 @@ export function randomBy(seed: string): () => number {
   };
 }
 
+const sumsIn = (text: string) =>
+  [...text.matchAll(/\d[\d\u00a0\u202f ]*/g)].map(([sum]) => Number(sum.replace(/\D/g, "")));
+
+const names = ({ meant }: Pick<Note, "meant">, sum: number) =>
+  meant.some((facts) => Object.values(facts).includes(sum));
+
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
 const LISTENS_MS = 6000;
 
-export type Person = ReturnType<typeof createPerson>;
+export type Person = Awaited<ReturnType<typeof createPerson>>;
 
-export function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
+export async function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
   let random = Math.random;
   let sums = 0;
   let action = "";
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
+  /** All that came up before their eyes, whatever was loaded anew since. */
+  const messages: string[] = [];
+  /** A refusal counts once. */
+  let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
 
   const seen = (selector: string) => me.page.locator(selector).filter({ visible: true }).first();
@@ -76,17 +102,27 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
         return [Reflect.get(document.activeElement ?? {}, "value"), ...[...told].map(({ textContent }) => textContent)];
       })
       .catch(() => []);
-    for (const [sum] of texts.join("\n").matchAll(/\d[\d\u00a0\u202f ]*/g))
-      me.knows.add(Number(sum.replace(/\D/g, "")));
+    for (const sum of sumsIn(texts.join("\n"))) me.knows.add(sum);
   }
 
   /** Messages, notices, and what stands where a form or a field that saves itself tells of it. */
   async function spoken(): Promise<string[]> {
     const standing = await me.page
-      .locator(`dialog[open] :is([data-form-problem], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`)
+      .locator(
+        `dialog[open] :is([data-form-problem], [role=alert], [data-tone=error]), #confirmDialog[open]${place && `, ${place}`}`,
+      )
       .allInnerTexts()
       .catch(() => []);
-    return [...(await messagesOf(me.page)), ...standing];
+    return [...messages, ...standing.filter(Boolean)];
+  }
+
+  /** Words that name a sum speak of whatever has that sum, and not of what was done last. */
+  function isAbout(words: string, { action, meant }: Note): boolean {
+    if (OF_COLLEAGUE.test(words)) return false;
+    // «Выдано: 1» names a number, but no sum.
+    const sums = sumsIn(words).filter((sum) => sum > 100 && me.notes.some((each) => names(each, sum)));
+    const isOfSum = !sums.length || sums.some((sum) => names({ meant }, sum));
+    return isOfSum && SUBJECTS.every(([subject, answered]) => !subject.test(words) || answered.test(action));
   }
 
   const me = {
@@ -151,26 +187,31 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
     /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
     async answer(): Promise<void> {
       const reason = "dialog[open] .danger-action-form textarea";
-      const yes = "#confirmDialog[open] #confirmOkBtn";
-      await seen(`${reason}, ${yes}`)
+      await seen(`${reason}, ${YES}`)
         .waitFor({ timeout: 1500 })
         .catch(() => {});
-      if (await seen(yes).isVisible()) await me.press(yes);
+      if (await seen(YES).isVisible()) await me.press(YES);
       if (!(await seen(reason).isVisible())) return;
       await me.type(reason, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
     },
     /** What waited may be refused, or asked about, while the person already does something else. */
     async hearRefusal(): Promise<void> {
-      const dialogs = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
-      const waiting = me.notes.findLast(({ told }) => told === "waits");
-      if (waiting && LATE_REFUSAL.test([...(await messagesOf(me.page)), ...dialogs].join())) waiting.told = "refused";
+      const standing = await me.page.locator("dialog[open], .workday-note").allInnerTexts();
+      const fresh = [...messages.slice(known.messages), ...standing.filter((words) => !known.standing.includes(words))];
+      known = { messages: messages.length, standing };
+      const last = me.notes.at(-1);
+      const isAnswered = (words: string) => last?.words.includes(words) && isAbout(words, last);
+      for (const words of fresh.filter((each) => LATE_REFUSAL.test(each) && !isAnswered(each))) {
+        const refused = me.notes.findLast((each) => each.told === "waits" && isAbout(words, each));
+        if (refused) refused.told = "refused";
+      }
     },
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
       await me.hearRefusal();
       for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        if (await seen("#confirmDialog[open] #confirmOkBtn").isVisible()) await me.press("#confirmOkBtn");
+        if (await seen(YES).isVisible()) await me.press(YES);
         else await me.key("Escape");
       }
     },
@@ -197,7 +238,7 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       note = undefined;
     },
 
-    /** Once nothing waits any more and nothing was refused, what waited counts as saved. */
+    /** Once nothing is on its way any more, what waited counts as saved, unless it is listed as not sent. */
     async isSettled(): Promise<boolean> {
       const chip = seen("#pwaSyncChip");
       const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
@@ -206,15 +247,26 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const state = (await day.isVisible()) ? await day.innerText().catch(() => "") : "";
       if (/очеред|Синхронизация/.test(text) || /Черновик|Загрузка|Сохраня/.test(state)) return false;
       await me.hearRefusal();
-      const isTold = !/Не отправлено|Ошибок/.test(text);
-      for (const each of me.notes) if (isTold && each.told === "waits") each.told = "saved";
+      const unsent = /Не отправлено|Ошибок/.test(text) ? await me.unsent() : [];
+      for (const each of me.notes.filter(({ told }) => told === "waits"))
+        each.told = unsent.some((words) => isAbout(words, each)) ? "refused" : "saved";
       return true;
+    },
+    /** The press that opens the list sends all of it once more. */
+    async unsent(): Promise<string[]> {
+      const cards = me.page.locator("#deviceQueue .queue-card:not(.is-confirmed)");
+      await me.press("#pwaSyncChip");
+      await cards
+        .first()
+        .waitFor({ timeout: 10_000 })
+        .catch(() => {});
+      return cards.allInnerTexts();
     },
 
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
-      const before = (await messagesOf(me.page)).length;
+      const before = messages.length;
       const failure = await doIt().then(
         () => "",
         (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
@@ -230,17 +282,18 @@ export function createPerson(login: string, lastDigit: number, first: Page, now:
       const end = Date.now() + LISTENS_MS;
       await sleep(400);
       while (Date.now() < end) {
-        const words = await spoken();
-        // A page that was loaded anew has no old ones.
-        heard.words = words.length < before ? words : words.slice(before);
-        const text = heard.words.filter((each) => !OF_COLLEAGUE.test(each)).join(" · ");
+        heard.words = (await spoken()).slice(before);
+        const text = heard.words.filter((each) => isAbout(each, heard)).join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
+        // Over a slow network, a question comes late.
+        if (await seen(YES).isVisible()) await me.press(YES).catch(() => {});
         await sleep(200);
       }
       heard.meant.push(meaning());
       if (heard.told === "saved") heard.ended = Date.now();
     },
   };
+  await first.context().exposeBinding("hearMessage", ({ page }, message) => page === me.page && messages.push(message));
   return me;
 }

@@ -10,8 +10,12 @@ export function keepMessages(): void {
     const toast = document.getElementById("toast");
     if (!toast) return;
     new MutationObserver((changes) => {
-      for (const { addedNodes } of changes)
-        for (const { textContent } of addedNodes) shown.push((textContent ?? "").replace(/\s/g, " "));
+      for (const { textContent } of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+        const message = (textContent ?? "").replace(/\s/g, " ");
+        shown.push(message);
+        // Whoever listens hears it though the page is left at once.
+        Reflect.get(globalThis, "hearMessage")?.(message);
+      }
     }).observe(toast, { childList: true });
   };
   // The page is parsed, and none of its scripts has run yet.

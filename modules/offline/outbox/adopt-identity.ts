@@ -1,4 +1,5 @@
 import type { OfflineIdentity } from "../../../contracts/outbox";
+import { cityOfTab } from "../../../lib/domain/first-city";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { actingRef, offlineEpoch } from "./fence";
 import { isWithinLease, snapshotRow } from "./identity-record";
@@ -24,7 +25,8 @@ export async function adoptPerson<Row extends SavedPerson>(
   if (!isUsable || !isSamePerson(row) || !isNobodyHere()) return undefined;
   OFFLINE.hiringOfflineIdentity = row;
   // Forms ask for the city's clock, and go by the list of cities.
-  Object.assign(getState(), { cities: row.cities, summaryCity: row.cities[0]?.code ?? "" });
+  const { profile, cities } = row;
+  Object.assign(getState(), { cities, summaryCity: cityOfTab(profile, cities) ?? cities[0]?.code ?? "" });
   return row;
 }
 

@@ -493,6 +493,15 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");
   await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(0);
   expect(await entered(server)).toEqual([600]);
+
+  // Whoever has gone on reads which one it was.
+  press("#closeCheckDialog");
+  await punch("800");
+  await openCorrection();
+  vi.setSystemTime(Date.now() + 61_000);
+  submit("850");
+  press("#closeCheckDialog");
+  await expect.poll(() => toasts).toContain("Правка чека на 850\u00a0₽ отклонена. Время правки чека истекло");
 });
 
 test("a preview shows the photographer's checks and writes nothing", async () => {

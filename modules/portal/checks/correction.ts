@@ -56,19 +56,21 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
   }
 
   /** Its minute is over, so it can never go. Left in the outbox it would read as a check that was not sent. */
-  async function refused(id: string, message: string, entry: OutboxEntry): Promise<void> {
+  async function refused(id: string, amount: number, message: string, entry: OutboxEntry): Promise<void> {
     const isSeen = isOnScreen(id);
     if (isSeen) dialog.showError(message);
     const isTakenBack = await globalThis.TarkelPWA?.discardRejected(entry);
-    if (isTakenBack && !isSeen) host.toast(`Правка чека отклонена. ${message}`, "error");
+    if (isTakenBack && !isSeen) host.toast(`Правка чека на ${fmtRub(amount)} отклонена. ${message}`, "error");
     await moneyChanged();
   }
 
   function hear(write: FollowedWrite): void {
-    const id = asText(write.body.check_id);
-    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write);
+    const [id, amount] = [asText(write.body.check_id), asNumber(write.body.amount)];
+    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, amount, write);
     if (write.state === "refused")
-      warnOnFailure("[portal] a refused correction was not taken back", () => refused(id, write.message, write.entry));
+      warnOnFailure("[portal] a refused correction was not taken back", () =>
+        refused(id, amount, write.message, write.entry),
+      );
   }
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {

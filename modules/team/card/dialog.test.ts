@@ -281,6 +281,19 @@ test("over a card in which somebody types no late one opens, and a wanted one on
   expect(typedIn("full_name")).toBe("Анна Ветрова");
 });
 
+test("whoever hires somebody who has a card from before is asked before a second one is made", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  const former = cityByCode(server.world, "severogorsk").employees.find(({ status }) => status === "fired");
+  if (!former) throw new Error("Nobody has left");
+  former.phone = "+7 900 555-77-66";
+  await globals.openEmployeeDialog({ full_name: "Ада Новикова", phone: "89005557766" });
+  await save({ level_code: "P" });
+  await agreeTo(
+    `Сотрудник с таким телефоном уже есть: ${former.fullName} · Уволен. Всё равно создать вторую карточку?`,
+  );
+  await expect.poll(() => cardsNamed(server, "Ада Новикова"), LONG).toHaveLength(1);
+});
+
 test("a hire whose interview was not linked keeps its key, and with changed fields names the person it made", async () => {
   const { server, host } = await mountScreen("team.employee", "manager");
   const request = vi.spyOn(host.transport, "request");

@@ -8,6 +8,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { EMP_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText } from "../../../lib/parse";
@@ -27,7 +28,7 @@ import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillFields, fillUntouched, readFields } from "./fields";
-import { findCard, readCard } from "./find";
+import { findByPhone, findCard, readCard } from "./find";
 import { holdingsText } from "./holdings";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
@@ -46,6 +47,8 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
+  /** Found out once: after a lost answer the twin would be the very person whom the first press has made. */
+  isKnownAsNew?: boolean;
   /** The colleague's card is being read, and will show beside what was typed. */
   facing?: Promise<void>;
   adoptedReceipt?: string;
@@ -275,7 +278,20 @@ export function createEmployeeDialog(host: Host) {
     return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
   }
 
+  /** Two recruiters may hire one person, or somebody comes back who has a card from before. */
+  async function acceptsTwin(opening: Opening, { city, phone }: EmployeeFields): Promise<boolean> {
+    if (opening.isKnownAsNew) return true;
+    const search = findByPhone(host, city, phone).catch(() => undefined);
+    const twin = await waitAtMost(search, OUTBOX_PATIENCE_MS);
+    if (opening !== present) return false;
+    const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
+    const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
+    opening.isKnownAsNew = !twin || (await host.confirm(question));
+    return opening.isKnownAsNew && opening === present;
+  }
+
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
+    if (!opening.id && !(await acceptsTwin(opening, fields))) return;
     if (opening.id && !(await showsPresentCard(opening, fields)))
       return void host.toast("Карточка обновилась. Проверь её и сохрани ещё раз", "warn");
     const needsReview = closesAccess(opening, fields);

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { EmployeePrefill, RosterEmployee } from "../../../contracts/team";
 import { nameKey } from "../../../lib/domain/checks";
+import { waPhone } from "../../../lib/domain/phone";
 import { accepted, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { parseRosterEmployee } from "../replies";
@@ -46,6 +47,13 @@ async function readDirectory(host: Host, city: string, mayBeSaved = true): Promi
 export async function readCard(host: Host, city: string, id: string): Promise<RosterEmployee | undefined> {
   const entry = (await readDirectory(host, city, false)).find((known) => asText(known.id) === id);
   return entry && completeCard(entry, city);
+}
+
+/** Also of somebody who has left: they may be back, and a second card would begin with a first day's pay. */
+export async function findByPhone(host: Host, city: string, phone: string): Promise<RosterEmployee | undefined> {
+  const digits = waPhone(phone);
+  const entry = digits && (await readDirectory(host, city)).find((known) => waPhone(known.phone) === digits);
+  return entry ? parseRosterEmployee(entry, city) : undefined;
 }
 
 /**

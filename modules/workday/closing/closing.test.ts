@@ -37,7 +37,7 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
-test("the closing names whose takings are lower than their checks, and checks that may have been in typed ones", async () => {
+test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
@@ -50,6 +50,7 @@ test("the closing names whose takings are lower than their checks, and checks th
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
   await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
+  await shows("#confirmDialog[open]", /Первый день уже был: Софья Лунина, .*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 

@@ -1,4 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
@@ -112,6 +113,13 @@ export function incompleteRowsMessage(problems: readonly IncompleteRow[]): strin
 /** Of a first day without a trainer nobody gets the share for teaching. */
 export function findUntrained(rows: readonly WorkdayRow[]): WorkdayRow[] {
   return rows.filter((row) => row.status === FIRST_DAY_LEVEL && !row.trainee.trim() && takingsOf(row) > 0);
+}
+
+/** «Ада Новикова, 16.07 чт»: a first day entered later, or on a second card, leaves the next shift paid as one more. */
+export function namedSecondFirstDays(rows: readonly WorkdayRow[]): string[] {
+  return rows.flatMap(({ status, employee, _firstShiftDate: first }) =>
+    first && status === FIRST_DAY_LEVEL ? `${employee}, ${formatDayShort(first)}` : [],
+  );
 }
 
 export interface InvalidAmount {

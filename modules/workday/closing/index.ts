@@ -19,6 +19,7 @@ import {
   findInvalidAmount,
   findUntrained,
   incompleteRowsMessage,
+  namedSecondFirstDays,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -78,9 +79,11 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
   const added = namedAddedChecks(state.rows).join("; ");
+  const repeated = namedSecondFirstDays(state.rows).join("; ");
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
+    repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
   ];
   return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }

@@ -108,6 +108,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
     ...("added_to_typed" in shift && { _addedToTyped: readAddedToTyped(shift.added_to_typed) }),
+    ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
     duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
     duel_stake_percent: asServerId(shift.duel_stake_percent) ?? 10,

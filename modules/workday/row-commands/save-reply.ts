@@ -98,6 +98,7 @@ export function applyAcknowledgement(row: WorkdayRow, shift: Shift, sent: SentRo
   clearSaveTrouble(row);
   takeAmounts(row, shift, sent);
   if (!identityChanged) takeIdentity(row, shift);
+  row._firstShiftDate = asText(shift.first_shift_date);
   if (!identityChanged && !levelChanged) row.status = levelOfCode(shift.level_code) ?? row.status;
   if (!row._referralSelectionPending && referralFingerprint(row) === sent.referral) {
     Object.assign(row, readReferral({ ...row, ...shift }, row.status));

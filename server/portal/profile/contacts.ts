@@ -4,7 +4,7 @@ import type { Call } from "../../ground/call";
 import { readPhone, readText, readWhole } from "../../ground/fields";
 import { Refusal } from "../../ground/http";
 import type { Employee } from "../../ground/world";
-import { isOthersName, rename } from "../../team/names";
+import { changePhone, isOthersName, rename } from "../../team/names";
 import type { Cabinet } from "../photographer";
 import { cardTrail } from "./card";
 
@@ -54,6 +54,7 @@ export function saveContacts(call: Call, cabinet: Cabinet): void {
 
   cardTrail.changed(call, cabinet, { action: "employee.update" }, () => {
     rename(cabinet, next.fullName);
+    changePhone(cabinet, next.phone);
     Object.assign(employee, next);
   });
 }
