@@ -6,7 +6,6 @@ import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { asNumber, asRecord } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import { myUrl } from "../cabinet";
