@@ -12,15 +12,24 @@ async function textsPerPage(page: Page): Promise<number[]> {
   });
 }
 
-test("the printed month has all its days, and a payslip begins on the first page", async ({ app }) => {
+test("the printed month has all its days, a period all its shifts, and a payslip begins on the first page", async ({
+  app,
+}) => {
   const page = await app.open("manager", { route: "summary" });
-  const days = page.locator("#summaryTable .table-wrap");
-  const cutOff = () => days.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
-  await expect.poll(cutOff).toBeGreaterThan(100);
-  await page.emulateMedia({ media: "print" });
-  await expect.poll(cutOff).toBe(0);
+  async function expectWhole(table: string): Promise<void> {
+    const cutOff = () =>
+      page.locator(`${table} .table-wrap`).evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+    await expect.poll(cutOff).toBeGreaterThan(100);
+    await page.emulateMedia({ media: "print" });
+    await expect.poll(cutOff).toBe(0);
+    await page.emulateMedia({ media: null });
+  }
+  await expectWhole("#summaryTable");
+  await page.goto("/#today");
+  await page.locator("#rangeToggle").click();
+  await page.locator('.decade-quick[data-decade="1"]').click();
+  await expectWhole("#rangeView");
 
-  await page.emulateMedia({ media: null });
   await page.goto("/#payroll");
   await page.locator("[data-payslip-emp]").first().click();
   await expect(page.locator(".payslip-print-foot")).toBeAttached();

@@ -33,9 +33,10 @@ export function namedScreenshots(pictures: readonly File[], NamedFile = File): F
 function copyBySelection(text: string): boolean {
   const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
   field.style.cssText = "position:fixed;left:-100vw";
-  document.body.append(field);
+  // Behind a modal dialog nothing can be selected, and the old text would stay.
+  (document.activeElement?.closest("dialog") ?? document.body).append(field);
   field.select();
-  const isCopied = document.execCommand("copy");
+  const isCopied = document.activeElement === field && document.execCommand("copy");
   field.remove();
   return isCopied;
 }

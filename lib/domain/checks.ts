@@ -3,6 +3,9 @@ import type { CheckTimeIndex, TimedCheck } from "../../contracts/globals/workday
 import { asText } from "../parse";
 import { pluralize } from "../text";
 
+/** The server sends no more of a day. */
+export const MOST_CHECKS_LISTED = 1000;
+
 const LEGACY_SOURCE = { code: "legacy", label: "Архив", title: "Старый чек", icon: "history", aliases: ["oldbot"] };
 
 const SOURCES = [

@@ -3,6 +3,7 @@ import type { ApiToken, ApiTokensReply } from "../../contracts/api-tokens";
 import type { Html } from "../../contracts/html";
 import type { CityChats, CityChatsReply } from "../../contracts/rates";
 import { defineEntry } from "../../lib/define-entry";
+import { copyText } from "../../lib/dom/clipboard";
 import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { html, typed } from "../../lib/dom/html";
@@ -136,12 +137,8 @@ export default defineEntry({
       click: {
         async "token-copy"() {
           const secret = elements.apiTokenSecret.querySelector("code")?.textContent ?? "";
-          try {
-            await navigator.clipboard.writeText(secret);
-            host.toast("Ключ скопирован", "success");
-          } catch {
-            host.toast("Не удалось скопировать: выдели ключ и скопируй сам", "error");
-          }
+          if (await copyText(secret)) host.toast("Ключ скопирован", "success");
+          else host.toast("Не удалось скопировать: выдели ключ и скопируй сам", "error");
         },
         "token-hide": () => showSecret(),
       },

@@ -1,5 +1,6 @@
 // A file is always the server's own bytes. Without a network its request waits, and the last copy is offered again.
 import type { Host } from "../../contracts/host";
+import { sendBeforeReport } from "../../lib/net/unsent";
 import { errorMessage } from "../../lib/parse";
 import { DownloadRefusal, fetchFile, saveFile } from "../../lib/screen/files/download";
 import {
@@ -13,6 +14,9 @@ import {
   requestRecord,
   saveExport,
 } from "./store";
+
+/** Nobody stands before a file that was asked for without a network, and a whole evening's entries may have to leave first. */
+const EVENING_MS = 60_000;
 
 /** «20.06.2026, 21:38:05». */
 export const madeAt = ({ generatedAt = 0 }: FinanceExportRecord) => new Date(generatedAt).toLocaleString("ru-RU");
@@ -53,12 +57,14 @@ async function download(host: Host, url: string, fileName: string): Promise<void
   if (unkept instanceof Error && !navigator.onLine) throw unkept;
   if (!navigator.onLine) return host.toast("Запрос экспорта сохранён. Файл будет подготовлен после подключения");
 
+  const warning = await sendBeforeReport(fileName);
   const fetched = await fetchExport(host, guard, request);
   const problem = fetched !== request && (await orWithoutCopy(guard, saveExport(guard, fetched)));
   const { blob, error } = fetched;
   if (error) throw new Error(error);
   if (blob) {
     saveFile(blob, fileName);
+    if (warning) return host.toast(warning, "warn");
     if (problem instanceof Error) return host.toast(problem.message, "warn");
     // What was said of the file's content can be read first.
     return host.toast("Серверный файл сохранён для повторного скачивания офлайн", "cheer");
@@ -87,11 +93,14 @@ export function createDownloads(host: Host, changed: () => Promise<unknown>) {
   async function fetchPending(guard: ExportGuard): Promise<void> {
     for (const record of await exportRows(guard)) {
       if (record.status !== "pending" || underWay.has(record.url)) continue;
+      const warning = await sendBeforeReport(record.fileName, EVENING_MS);
       const fetched = await fetchExport(host, guard, record);
       const { status } = fetched;
       if (status === "pending") return;
       await saveExport(guard, fetched);
-      if (status === "ready") host.toast(`Экспорт готов: ${record.fileName}. Откройте «Файлы экспорта»`, "success");
+      if (status !== "ready") continue;
+      if (warning) host.toast(warning, "warn");
+      else host.toast(`Экспорт готов: ${record.fileName}. Откройте «Файлы экспорта»`, "success");
     }
   }
 

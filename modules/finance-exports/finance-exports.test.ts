@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { globals } from "../../lib/globals";
+import { ready, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 
 const ADDRESS = "/api/payroll.csv?city=severogorsk&from=2026-06-01&to=2026-06-10";
@@ -36,6 +37,39 @@ test("a request made offline waits, is fetched with the network, and is offered 
   vi.setSystemTime(Date.now() + 86_400_001);
   await download();
   expect(saved).toHaveLength(1);
+});
+
+test("a file has what was typed before it was asked for, also without a network; what still waits is named", async () => {
+  const { setOnline, toasts, server } = await mount("today");
+  const made: unknown[] = [];
+  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => `blob:${made.push(file)}`);
+  const address = "/api/export/summary.csv?city=severogorsk&month=2026-07";
+  const ask = () => globals.downloadExactExport(address, "Сводные.csv");
+  const turnover = async () => /2026-07-16;(\d+)/.exec(await new Response(made.at(-1) as Blob).text())?.[1];
+  const waiting = async () => (await globalThis.TarkelPWA?.queueRecords())?.length;
+  await ask();
+  const before = Number(await turnover());
+  const field = await ready('[data-field="revenue"]');
+  const takings = Number((field as HTMLInputElement).value.replace(/\s/g, ""));
+
+  setOnline(false);
+  await type('[data-field="revenue"]', String(takings + 1000));
+  await expect.poll(waiting).toBe(1);
+  await globals.downloadExactExport("/api/export/summary.csv?month=2026-07&city=severogorsk", "Вечер.csv");
+  setOnline(true);
+  await expect.poll(() => toasts.at(-1)).toContain("Экспорт готов: Вечер.csv");
+  const copies = () => document.querySelectorAll<HTMLElement>("[data-export-save]");
+  await expect.poll(() => copies().length).toBe(2);
+  copies()[1]?.click();
+  expect(Number(await turnover())).toBe(before + 1000);
+
+  server.switches.refuse({ method: "WRITE", path: "/api/work-day/shift" });
+  setOnline(false);
+  await type('[data-field="revenue"]', String(takings + 2000));
+  await expect.poll(waiting).toBe(1);
+  setOnline(true);
+  await ask();
+  expect(toasts.at(-1)).toBe("Сводные.csv: в файле нет записей, которые ещё ждут отправки (1)");
 });
 
 test("a broken line gives the earlier file, and a hotspot's page never becomes one", async () => {

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ActiveGalleriesReply, ManagerGallery, ManagerReviewReply } from "../../contracts/galleries";
-import type { InProcessServer } from "../../server/in-process";
+import { galleriesOf } from "../../server/galleries/store";
+import { cityByCode } from "../../server/ground/rights";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { expiryMeta } from "./record";
 
@@ -49,6 +51,16 @@ async function decideElsewhere(server: InProcessServer, title: string, place: nu
   const decision = { rating, comment: "", status: "", selected: false, annotations: [] };
   await server.api("regional").post(`/api/galleries/${id}/photos/${photo?.id}/review`, decision);
 }
+
+test("where more galleries are active than the server lists, the screen says so", async () => {
+  const server = startInProcess();
+  const galleries = galleriesOf(cityByCode(server.world, "severogorsk"));
+  const [one] = galleries.filter(({ expiresAt }) => expiresAt > server.world.now());
+  if (!one) throw new Error("no gallery is active");
+  for (let id = 1; id <= 200; id++) galleries.push({ ...one, id: `more-${id}` });
+  await mountScreen("galleries", "manager", { server });
+  expect(find("#galleriesCount").textContent).toBe("200 галерей · показаны не все активные");
+});
 
 test("the time left is told in the largest unit that says enough", () => {
   const now = Date.now();

@@ -9,7 +9,8 @@ import { asNumber, asRecord, asText, firstText, isRecord } from "../../lib/parse
 import type { Tone } from "../../lib/screen/look/tone";
 import { safeAddress } from "../../lib/screen/photo-review/record";
 
-export const LIST_PATH = "/api/galleries/active?limit=200";
+const MOST_LISTED = 200;
+export const LIST_PATH = `/api/galleries/active?limit=${MOST_LISTED}`;
 export const LIST_FAILURE = "Не удалось загрузить галереи";
 
 const HOUR_MS = 3_600_000;
@@ -79,6 +80,8 @@ function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = serve
   return Number.isNaN(end) ? Number.POSITIVE_INFINITY : Math.max(0, end - now) / HOUR_MS;
 }
 
+/** Whoever looks for one that is missing must not think that it was never made. */
+export const isCut = (galleries: readonly ManagerGallery[]) => galleries.length >= MOST_LISTED;
 export const isActive = (gallery: ManagerGallery) => hoursLeft(gallery) > 0;
 export const closesSoon = (gallery: ManagerGallery) => hoursLeft(gallery) <= CLOSES_SOON_HOURS;
 

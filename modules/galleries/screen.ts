@@ -1,6 +1,7 @@
 // «Галереи»: the photographers' client galleries, as managers go through them.
 import type { ManagerGallery } from "../../contracts/galleries";
 import { defineScreen } from "../../lib/define-entry";
+import { copyText } from "../../lib/dom/clipboard";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paintText } from "../../lib/dom/paint";
@@ -15,7 +16,17 @@ import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
 import { pluralize } from "../../lib/text";
 import { createAnalytics } from "./analytics";
 import { cityOptionsHtml, figuresHtml, gridHtml, quickFiltersHtml } from "./cards";
-import { ALL, citiesOf, isActive, LIST_FAILURE, LIST_PATH, parseGalleries, publicUrl, shownGalleries } from "./record";
+import {
+  ALL,
+  citiesOf,
+  isActive,
+  isCut,
+  LIST_FAILURE,
+  LIST_PATH,
+  parseGalleries,
+  publicUrl,
+  shownGalleries,
+} from "./record";
 import { askForDeletion } from "./review/actions";
 import { createGalleryReview } from "./review/index";
 import { createGalleryWrites, galleryApi } from "./writes";
@@ -81,7 +92,8 @@ export default defineScreen({
       patch(elements.galleriesFigures, figuresHtml(galleries));
       patch(elements.galleriesPills, quickFiltersHtml(view.filter));
       const count = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
-      paintText(elements.galleriesCount, count);
+      const isPart = isCut(list.data ?? []);
+      paintText(elements.galleriesCount, isPart ? `${count} · показаны не все активные` : count);
       patch(elements.galleriesGrid, list.data ? gridHtml(shown, view, priceOf) : html``);
     }
 
@@ -119,12 +131,8 @@ export default defineScreen({
     async function copyClientLink(id: string): Promise<void> {
       const gallery = list.data?.find((row) => row.id === id);
       if (!gallery?.url) return;
-      try {
-        await navigator.clipboard.writeText(publicUrl(gallery));
-        host.toast("Ссылка на галерею скопирована", "success");
-      } catch {
-        host.toast("Не удалось скопировать ссылку", "error");
-      }
+      if (await copyText(publicUrl(gallery))) host.toast("Ссылка на галерею скопирована", "success");
+      else host.toast("Не удалось скопировать ссылку", "error");
     }
 
     async function remove(id: string): Promise<void> {

@@ -1,18 +1,25 @@
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
+import { sendBeforeReport } from "../../lib/net/unsent";
 import { downloadFile } from "../../lib/screen/files/download";
 import type { Summary } from "./context";
 
-export async function downloadSummaryCsv({ host, month }: Summary): Promise<void> {
+/** Both files have the notes, also the one that was typed last: `noted` resolves once it is stored. */
+export async function downloadSummaryCsv({ host, month }: Summary, noted: Promise<unknown>): Promise<void> {
   const { summaryCity: city, cities } = host.state;
   if (!city) return;
   const name = `Сводные_${cities.find(({ code }) => code === city)?.title || city}_${month()}.csv`;
-  await downloadFile(host, withQuery("/api/export/summary.csv", { city, month: month() }), name);
+  const url = withQuery("/api/export/summary.csv", { city, month: month() });
+  await noted;
+  const warning = await sendBeforeReport(name);
+  if ((await downloadFile(host, url, name)) && warning) host.toast(warning, "warn");
 }
 
-export function downloadSummaryXlsx({ host, month }: Summary): Promise<void> {
+export async function downloadSummaryXlsx({ host, month }: Summary, noted: Promise<unknown>): Promise<void> {
   const url = withQuery("/api/export/summary.xlsx", { city: host.city.code(), month: month() });
-  return globals.downloadExactExport(url, `Сводные_${host.city.title()}_${month()}.xlsx`);
+  const name = `Сводные_${host.city.title()}_${month()}.xlsx`;
+  await noted;
+  return globals.downloadExactExport(url, name);
 }
 
 export async function downloadBackup({ host, month }: Summary): Promise<void> {

@@ -183,8 +183,8 @@ export default defineScreen({
       click: {
         month: chooseMonth,
         "error-retry": load,
-        "sumb-csv": () => downloadSummaryCsv(summary),
-        "sumb-xlsx": () => downloadSummaryXlsx(summary),
+        "sumb-csv": () => downloadSummaryCsv(summary, notes.settle()),
+        "sumb-xlsx": () => downloadSummaryXlsx(summary, notes.settle()),
         "summary-backup": () => downloadBackup(summary),
       },
       change: { "month-select": (_, select) => chooseMonth(select.value) },

@@ -36,6 +36,17 @@ test("a bot's check that could not be recorded shows on the open day, although n
   await expect.poll(() => textOf("#checkDeliveryAttention")).toContain("4 321");
 });
 
+test("a day with more checks than the server lists still tells whose takings are too low", async () => {
+  const server = startInProcess();
+  const deliver = (employee: string, amount: number) => server.switches.deliverCheck({ employee, amount });
+  for (let count = 0; count < 1000; count++) deliver("Вера Зимина", 500);
+  deliver("Марья Ёлкина", 100);
+  await mountScreen("today", "manager", { server });
+  await expect.poll(() => textOf("#checksMismatch")).toContain("Марья Ёлкина: Сбор 4 700 ₽ ≠ чеки 5 300 ₽");
+  const count = activeChecks(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE)).length;
+  expect(textOf(".workday-checks-summary")).toContain(`${count} чек`);
+});
+
 test("a closed day keeps the pay and the shares by which it was closed, also when it cannot be read again", async () => {
   const server = startInProcess();
   const owner = server.api("owner");

@@ -1,7 +1,7 @@
 import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks";
 import type { GameResult } from "../../contracts/game";
 import type { DayChecksReply } from "../../contracts/workday-api";
-import { nameKey } from "../../lib/domain/checks";
+import { MOST_CHECKS_LISTED, nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { mostPerCheck } from "../../lib/domain/usual-money";
 import { asText } from "../../lib/parse";
@@ -18,7 +18,6 @@ import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay
 import { levelOn } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
-  activeChecks,
   addCheck,
   blankShiftFields,
   type Check,
@@ -113,9 +112,9 @@ export function checkItem({
   return { ...check, sourceLabel: "", ...deletion };
 }
 
-function totalsByPhotographer(day: Day): PhotographerChecksTotal[] {
+function totalsByPhotographer(day: Day, checks: readonly Check[]): PhotographerChecksTotal[] {
   const totals = new Map<string, PhotographerChecksTotal>();
-  for (const { employeeId, employeeName: name, amount } of activeChecks(day)) {
+  for (const { employeeId, employeeName: name, amount } of checks) {
     const key = employeeId || nameKey(name);
     const card = day.city.employees.find(({ id }) => id === employeeId);
     const person = { name, employeeId, tgNick: card?.telegram.toLowerCase() ?? "", cardName: card?.fullName ?? "" };
@@ -125,19 +124,21 @@ function totalsByPhotographer(day: Day): PhotographerChecksTotal[] {
   return [...totals.values()].sort((a, b) => b.amount - a.amount);
 }
 
+/** The day's latest, and the sums of just these. */
 function checksReply(day: Day): DayChecksReply {
-  const [active, orphans] = [activeChecks(day), orphanedChecks(day)];
+  const listed = latestFirst(day, day.checks).slice(0, MOST_CHECKS_LISTED);
+  const [active, orphans] = [listed.filter(({ voided }) => !voided), orphanedChecks(day)];
   return {
     ok: true,
     city: day.city.code,
     date: day.date,
-    items: latestFirst(day, day.checks).map((check) =>
+    items: listed.map((check) =>
       orphans.includes(check) ? { ...checkItem(check), isOrphan: true } : checkItem(check),
     ),
     total: sumOf(active, ({ amount }) => amount),
     count: active.length,
-    voidedCount: day.checks.length - active.length,
-    byPhotographer: totalsByPhotographer(day),
+    voidedCount: listed.length - active.length,
+    byPhotographer: totalsByPhotographer(day, active),
     events: day.events.toReversed(),
   };
 }

@@ -149,9 +149,10 @@ export const createTeamProgress: PaneFactory = (host: Host, box) => {
     const failure = "Не удалось обновить состав команды";
     const { employees } = await get(withQuery("/api/employees", { city }), signal, failure);
     if (!Array.isArray(employees)) throw new Error(failure);
-    const people = asRecords(employees)
-      .filter(({ id }) => asText(id))
-      .slice(0, MOST_PEOPLE);
+    const listed = asRecords(employees).filter(({ id }) => asText(id));
+    const hasLeft = ({ status }: Record<string, unknown>) => status === "fired";
+    // After some years more have left than there is room for.
+    const people = listed.toSorted((one, other) => Number(hasLeft(one)) - Number(hasLeft(other))).slice(0, MOST_PEOPLE);
     const rows = await readEach(people, async ({ id, full_name }) => {
       signal.throwIfAborted();
       const overview = await get(withQuery("/api/academy/overview", { as: asText(id) }), signal, "Ошибка");

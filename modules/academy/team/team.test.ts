@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import type { AcademyOverview } from "../../../contracts/academy";
 import { academyOf } from "../../../server/academy/academy";
 import { readLesson } from "../../../server/academy/progress";
+import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
@@ -75,4 +76,17 @@ test("the team's progress agrees with each one's own, and is read anew only when
   await reload();
   expect(reads() - before).toBeGreaterThan(10);
   expect(toasts).toEqual([]);
+});
+
+test("those who have left take nobody's place in the team's progress", async () => {
+  const server = startInProcess();
+  const { employees } = cityByCode(server.world, "severogorsk");
+  const [anna] = employees;
+  if (!anna) throw new Error("nobody is seeded");
+  for (let id = 1; id <= 80; id++)
+    employees.unshift({ ...anna, id: `left-${id}`, status: "fired", fullName: `Бывший ${id}` });
+  await mountScreen("settings", "owner", { server });
+  find("#academyTabBtn").click();
+  await page.getByRole("tab", { name: "Прогресс команды" }).click();
+  await expect.element(row("Анна Ветрова")).toBeVisible();
 });

@@ -5,7 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { checkSourceMeta } from "../../../lib/domain/checks";
+import { checkSourceMeta, MOST_CHECKS_LISTED } from "../../../lib/domain/checks";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatBusinessDate } from "../../../lib/domain/dates";
 import { formatAmount } from "../../../lib/domain/money";
@@ -16,8 +16,6 @@ import { createModal } from "../../../lib/screen/modal";
 import { createRead } from "../../../lib/screen/read";
 import { parseSourceChecks, type SourceChecks } from "./warning";
 
-/** The server sends no more of a day. */
-const MOST_SENT = 1000;
 const LIMIT_MS = 15_000;
 
 interface DayOfChecks {
@@ -39,7 +37,7 @@ type Money = (amount: number) => string;
 
 function listHtml({ items, count, total }: DayOfChecks, money: Money): Html {
   const note =
-    items.length >= MOST_SENT
+    items.length >= MOST_CHECKS_LISTED
       ? "Показаны последние 1000 записей за день; количество и сумма относятся к показанным неаннулированным чекам."
       : "Показаны исходные записи за выбранный день, включая чеки без выхода.";
   // Those that the warning speaks of come first.

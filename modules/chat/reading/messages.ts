@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatReadersReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { copyText } from "../../../lib/dom/clipboard";
 import { html, typed } from "../../../lib/dom/html";
 import { stickerFromBody } from "../../../lib/domain/chat-stickers";
 import { globals } from "../../../lib/globals";
@@ -73,12 +74,8 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
   }
 
   async function copy(message: ChatMessage): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(message.body || previewText(message));
-      view.notice("Текст скопирован");
-    } catch {
-      view.notice("Браузер не разрешил скопировать текст", true);
-    }
+    if (await copyText(message.body || previewText(message))) view.notice("Текст скопирован");
+    else view.notice("Браузер не разрешил скопировать текст", true);
   }
 
   async function remove(message: ChatMessage): Promise<void> {

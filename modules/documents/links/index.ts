@@ -1,5 +1,6 @@
 // The company's public addresses over the drive. Whoever manages users keeps them; everybody can share them.
 import type { CustomLink } from "../../../contracts/documents";
+import { copyText } from "../../../lib/dom/clipboard";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -150,12 +151,8 @@ export function createQuickLinks({ host }: Drive): Part {
       // Also where the platform has no share sheet.
       if (error instanceof Error && error.name === "AbortError") return;
     }
-    try {
-      await navigator.clipboard.writeText(text);
-      host.toast("Ссылки скопированы — вставь в чат", "success");
-    } catch {
-      host.toast("Не удалось скопировать ссылки", "error");
-    }
+    if (await copyText(text)) host.toast("Ссылки скопированы — вставь в чат", "success");
+    else host.toast("Не удалось скопировать ссылки", "error");
   }
 
   bindActions(host, docsQuickLinks, {

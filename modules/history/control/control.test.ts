@@ -47,6 +47,15 @@ test("the strip counts quick saves as one change, and an approver closes it with
   });
 });
 
+test("a change of the stock stays in its strip, however often shifts are corrected after it", async () => {
+  const { server, api, save, id } = await openDay();
+  const [item] = (await api.get<StockReply>("/api/inventory?city=severogorsk")).body.items;
+  await api.post(`/api/inventory/${item?.id}/serial`, { city: "severogorsk", serial: "LOST-1" });
+  for (let edit = 1; edit <= 300; edit++) await save({ id, revenue: 12_000 + edit });
+  await mountScreen("inventory", "owner", { server });
+  await expect.poll(() => find("#inbChangeStrip").textContent).toContain("1 изменение");
+});
+
 test("how long ago the last change was stays true while nothing happens", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
   const { server, save, id } = await openDay();

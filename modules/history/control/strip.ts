@@ -2,6 +2,7 @@
 
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
+import type { Reply } from "../../../contracts/reply";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -12,7 +13,8 @@ import { actionIcon, belongsToStrip, zoneOf } from "../../../lib/domain/audit/su
 import { feedTime } from "../../../lib/domain/audit/when";
 import { addDaysIso, formatBusinessDate, parseTimestamp } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
-import { withQuery } from "../../../lib/net/api";
+import { accepted, exchange, withQuery } from "../../../lib/net/api";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
@@ -23,6 +25,7 @@ import { authorOf } from "../person";
 export type StripKind = "workday" | "inventory";
 
 const FRESH_MS = 45_000;
+const FAILURE = "История недоступна";
 
 const KINDS = {
   workday: { element: "workdayChangeStrip", limit: "500", nothing: "За этот рабочий день" },
@@ -51,11 +54,33 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
     });
   }
 
+  /** In a week the workday's changes push those of the stock out of the city's latest. Those are asked for by their kind. */
+  async function withStock(latest: Reply, signal: AbortSignal): Promise<Reply> {
+    const isCut = parseFeed(latest).hasMore && !("offlineSavedAt" in latest);
+    const address = kind === "inventory" && isCut && url();
+    if (!address) return latest;
+    const { events, facets } = parseFeed(latest);
+    const lacking = asRecords(facets.entityGroups).filter(({ code, count }) => {
+      const isStock = /^(inventory|equipment)/.test(asText(code));
+      return isStock && events.filter(({ entity }) => entity === code).length < asNumber(count);
+    });
+    const further = await Promise.all(
+      lacking.map(async ({ code }) => {
+        const group = `${address}&entityGroup=${encodeURIComponent(asText(code))}`;
+        return parseFeed(accepted(await exchange(host.transport, group, { cache: "no-store", signal }), FAILURE))
+          .events;
+      }),
+    );
+    const all = new Map([...events, ...further.flat()].map((event) => [event.id, event]));
+    return { ...latest, events: [...all.values()].sort((one, other) => other.id - one.id) };
+  }
+
   const read = createRead<Feed>(host, {
     url,
+    complete: withStock,
     parse: parseFeed,
     onNews: repaint,
-    failure: "История недоступна",
+    failure: FAILURE,
   });
 
   /** The day's id comes with the day, which may be later than its changes. */

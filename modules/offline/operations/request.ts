@@ -19,8 +19,6 @@ import { pathOf, sources } from "./store";
 const ACCOUNT_CHANGED = "Аккаунт изменился. Исходная форма сохранена";
 const SAVE_PATIENCE_MS = 1000;
 
-const loadAnswers = () => import("./answers");
-
 interface Proposal extends OfflineCommandOptions {
   path: string;
   method: string;
@@ -143,8 +141,8 @@ let lastAnswered: Promise<unknown> = Promise.resolve();
  * their own order.
  */
 function queueOnceAnswered(proposal: Proposal, { waiting }: DataChanged): Promise<string> {
-  const asked = loadAnswers()
-    .then(({ askForAnswers }) => askForAnswers(waiting))
+  const asked = outbox()
+    .askForAnswers(waiting)
     .catch(() => undefined);
   const queued = Promise.all([asked, lastAnswered]).then(() => queueInTurn(proposal, waiting));
   lastAnswered = queued.catch(() => undefined);

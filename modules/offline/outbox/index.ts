@@ -43,6 +43,7 @@ import {
 } from "./rights";
 import { enqueueHiringEdit, enqueueShift, enqueueSummaryNote, enqueueTask } from "./scoped-enqueue";
 import {
+  askForAnswers,
   blobToDataUrl,
   discardRejected,
   flushQueue,
@@ -150,6 +151,7 @@ export const pwa = publish("TarkelPWA", {
 
   // Out of it
   flushQueue,
+  askForAnswers,
   holdQueue,
   requestBackgroundSync,
   isCheckAcknowledged,

@@ -10,8 +10,10 @@ import { cancelRetryTimer, OFFLINE } from "./state";
 import { noteChange } from "./stillness";
 
 const TRY_AGAIN_MS = 15_000;
+const ANSWER_MS = 5000;
 
 const loadFlush = () => import("./flush");
+const loadAnswers = () => import("./answers");
 const loadFailed = () => import("./failed-entries");
 const loadReconcile = () => import("./reconcile");
 const loadSend = () => import("./send");
@@ -55,6 +57,11 @@ export async function holdQueue<Result>(work: () => Promise<Result>): Promise<Re
   } finally {
     void flushQueue();
   }
+}
+
+/** Sends these at once, whatever pause they are in, and waits until the server has answered each, or the time is up. */
+export async function askForAnswers(waiting: readonly OutboxEntry[], patienceMs = ANSWER_MS): Promise<void> {
+  return (await loadAnswers()).askForAnswers(waiting, patienceMs);
 }
 
 /** Sends one failed entry again. False for one with a conflict, which a repeat would only meet again. */

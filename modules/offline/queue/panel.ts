@@ -1,6 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { copyText } from "../../../lib/dom/clipboard";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
@@ -102,8 +103,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   }
 
   async function copy(entry: OutboxEntry): Promise<void> {
-    await navigator.clipboard.writeText(joined([titleOf(entry), moneyOf(entry), detailsOf(entry)]));
-    host.toast("Текст скопирован");
+    const isCopied = await copyText(joined([titleOf(entry), moneyOf(entry), detailsOf(entry)]));
+    host.toast(isCopied ? "Текст скопирован" : "Не удалось скопировать", isCopied ? undefined : "error");
   }
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {

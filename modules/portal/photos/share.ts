@@ -1,5 +1,6 @@
 // The client's link with its QR code.
 import type { Host } from "../../../contracts/host";
+import { copyText } from "../../../lib/dom/clipboard";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
@@ -20,13 +21,9 @@ export function createShareDialog(host: Host) {
   let shownTitle = "";
 
   async function copy(success: string, byHand: string): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(field.value);
-      host.toast(success, "success");
-    } catch {
-      field.select();
-      host.toast(byHand, "warn");
-    }
+    if (await copyText(field.value)) return host.toast(success, "success");
+    field.select();
+    host.toast(byHand, "warn");
   }
 
   async function shareCurrentGallery(): Promise<void> {

@@ -42,6 +42,16 @@ it("Enter and then leaving the field send a note once; the next one goes on from
   ]);
 });
 
+it("the month's file has the note that was typed just before it", async () => {
+  const { server } = await mountScreen("summary", "manager");
+  const asked = server.switches.hold({ path: "/api/export/summary.csv" });
+  await userEvent.fill(field(), "Дождь");
+  await userEvent.click(find("[data-sumb-csv]"));
+  await asked.hit;
+  expect(await noteOnServer(server, DATE)).toBe("Дождь");
+  asked.off();
+});
+
 it("whoever is back in the field before its note is saved goes on from that note", async () => {
   const { server } = await mountScreen("summary", "manager");
   await userEvent.fill(field(), "Дождь");

@@ -3,10 +3,10 @@ import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { globals } from "../../../lib/globals";
-import { asRecords } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { parseTask } from "./parse";
-import { isSameId } from "./rules";
+import { isClosed, isSameId } from "./rules";
 
 /** The managers' list over all their cities, and a photographer's own. */
 
@@ -15,6 +15,8 @@ export interface TaskList extends Pick<Read<unknown>, "status" | "refresh"> {
   load(): Promise<boolean>;
   /** As the server sent them; nothing before the first read and for another person. */
   readonly sent: readonly TaskRecord[] | undefined;
+  /** Open tasks that the server knows of and did not list. */
+  readonly missing: number;
   /** Puts a returned record in the place of the one with its id. One that is not listed is not added. */
   replace(task: TaskRecord): void;
   remove(id: string | number): void;
@@ -44,11 +46,15 @@ function createList(host: Host, options: ListOptions): TaskList {
     startedAt = Date.now();
     return taskRead(input, init);
   };
-  const read = createRead<{ tasks: TaskRecord[] }>(
+  const read = createRead<{ tasks: TaskRecord[]; missing: number }>(
     { transport: { request, readJsonSafe }, capture: options.capture },
     {
       url: options.url,
-      parse: ({ tasks }) => ({ tasks: asRecords(tasks).map(parseTask) }),
+      parse(reply) {
+        const tasks = asRecords(reply.tasks).map(parseTask);
+        const open = tasks.filter((task) => !isClosed(task)).length;
+        return { tasks, missing: Math.max(0, asNumber(asRecord(reply.counts).active) - open) };
+      },
       paint(data) {
         // Leases are renewed in every reply, and say nothing about the tasks.
         const text = JSON.stringify(data?.tasks) ?? "";
@@ -75,12 +81,15 @@ function createList(host: Host, options: ListOptions): TaskList {
   }
 
   function change(next: (tasks: TaskRecord[]) => TaskRecord[]): void {
-    if (read.data) read.amend(({ tasks }) => ({ tasks: next(tasks) }));
+    if (read.data) read.amend(({ tasks, ...data }) => ({ ...data, tasks: next(tasks) }));
   }
 
   return {
     get sent() {
       return read.data?.tasks;
+    },
+    get missing() {
+      return read.data?.missing ?? 0;
     },
     get status() {
       return read.status;

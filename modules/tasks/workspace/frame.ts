@@ -96,9 +96,12 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
     if (!known) return "";
     if (view.mode === "recurring") return `${known.length} регулярных правил`;
     const count = workspace.queued().length;
-    return view.mode === "team"
-      ? `${count} задач в нагрузке команды`
-      : `${count} ${pluralize(count, "задача", "задачи", "задач")}`;
+    const told =
+      view.mode === "team"
+        ? `${count} задач в нагрузке команды`
+        : `${count} ${pluralize(count, "задача", "задачи", "задач")}`;
+    const { missing } = tasks.list;
+    return missing ? `${told}. Не показано открытых с поздним сроком: ${missing}` : told;
   }
 
   /** What has left its place says there what has become of it. */

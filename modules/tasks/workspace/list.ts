@@ -80,10 +80,17 @@ function groupPillHtml({ tasks }: Row): Html {
   return overdue ? chipHtml(`${overdue} просрочено`, "bad") : chipHtml(`${tasks.length - closedOf(tasks)} в работе`);
 }
 
+/** Those who finished long ago are in no list. The latest record knows how many the whole group is. */
+function progressOf(tasks: Row["tasks"], city: string): [total: number, done: number] {
+  if (city) return [tasks.length, closedOf(tasks)];
+  const latest = tasks.reduce((one, other) => (other.updated_at > one.updated_at ? other : one));
+  return [latest.group_total, latest.group_done];
+}
+
 function groupRowHtml({ view }: Workspace, row: Row): Html {
   const { key, tasks, isGone } = row;
   const names = tasks.flatMap(({ assignee }) => assignee?.name || []);
-  const [total, done] = [tasks.length, closedOf(tasks)];
+  const [total, done] = progressOf(tasks, view.city);
   return boardRowHtml({
     key,
     tick: [priorityHtml(row), html`<span class="tick"></span>`],

@@ -41,6 +41,23 @@ async function open(login = "manager") {
   return { ...mounted, api, one };
 }
 
+test("a group counts those who finished long ago, and a list that the server has cut says so", async () => {
+  const server = startInProcess();
+  const tasks = storedTasks(server.world);
+  const [seeded] = tasks;
+  if (!seeded) throw new Error("no task is seeded");
+  const open = { ...seeded, title: "Медкнижка", groupKey: "books", status: "new" as const };
+  tasks.push({ ...open, id: 901 }, { ...open, id: 902 }, { ...open, id: 903, status: "done", changedAt: 0 });
+  await mountScreen("tasks", "manager", { server });
+  find("[data-tbx-queue=all]").click();
+  expect(textOf('[data-key="g:books"] .task-progress')).toBe("1/3");
+  expect(textOf(".board-foot")).not.toContain("Не показано");
+
+  for (let id = 1000; id < 1500; id++) tasks.push({ ...open, id, groupKey: "" });
+  await mountScreen("tasks", "manager", { server });
+  expect(textOf(".board-foot")).toMatch(/Не показано открытых с поздним сроком: \d/);
+});
+
 test("a start on this screen shows the menu how many tasks need attention, too", async () => {
   const { host } = await open();
   await host.load("tasks.badge");

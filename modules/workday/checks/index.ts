@@ -2,11 +2,12 @@
 import type { CheckItem, DayChecksEvent, RowChecksInfo } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { MOST_CHECKS_LISTED } from "../../../lib/domain/checks";
 import { globals } from "../../../lib/globals";
 import { host, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { type CheckLook, checkLine, eventRow } from "./markup";
-import { matchRow } from "./matching";
+import { isCut, matchRow } from "./matching";
 import { minutesSince, sinceBadge } from "./since";
 
 export function money(amount: number): string {
@@ -31,6 +32,11 @@ export function dayCheckItemsForRow(row: WorkdayRow): readonly CheckItem[] {
 /** All that a row's card shows of the checks: the very same record until a read changes it. */
 export function checksOfRow(row: WorkdayRow): object {
   return matchRow(state, row);
+}
+
+/** Whoever misses a check in the list would enter it once more. */
+export function missingChecksText(): string {
+  return isCut(state) ? `Показаны последние ${MOST_CHECKS_LISTED} чеков дня. Прежние учтены в итогах.` : "";
 }
 
 export function checkSinceBadge(time: string | null | undefined): Html {

@@ -1,7 +1,7 @@
 import type { CheckItem, PhotographerChecksTotal, RowChecksInfo } from "../../../contracts/checks";
 import type { AppState } from "../../../contracts/state";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { checkClock, nameKey, nameTokens } from "../../../lib/domain/checks";
+import { checkClock, MOST_CHECKS_LISTED, nameKey, nameTokens } from "../../../lib/domain/checks";
 import { oncePerRecord } from "../../../lib/once";
 import { checksByShift, entryInfo } from "./indexes";
 
@@ -82,6 +82,11 @@ function ownFigures(row: WorkdayRow): RowChecksInfo | null {
   return count || lastAt ? { amount: Math.max(0, Math.round(row._checkTotal)), count, lastAt } : null;
 }
 
+/** Of a day with more checks than that the earlier ones are missing, also in the server's sums that come with the list. */
+export function isCut({ _dayChecksData: data }: Pick<AppState, "_dayChecksData">): boolean {
+  return (data?.items.length ?? 0) >= MOST_CHECKS_LISTED;
+}
+
 interface RowChecks {
   items: readonly CheckItem[];
   info: RowChecksInfo | null;
@@ -160,6 +165,8 @@ function findChecks(day: DayChecks, row: WorkdayRow): RowChecks {
     ? [...unclaimed]
     : all.filter((item) => item.shiftId === ownShift || unclaimed.has(item));
 
+  const ownTally = isCut(day) && ownFigures(row);
+  if (ownTally) return { items, info: ownTally };
   const hasExactlyThePersons = !worksTwice && items.length === unclaimed.size && items.length === person.items.length;
   if (hasExactlyThePersons && person.info) return { items, info: person.info };
   const cannotBeTold = worksTwice && person.items.some((item) => !item.shiftId && !item.voided);

@@ -9,7 +9,7 @@ import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { maxHref, telHref } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
-import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow, missingChecksText } from "../checks";
 import { isLacking } from "../closing/lacks";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { mobileSelectField, mobileTextField } from "./detail-fields";
@@ -112,9 +112,10 @@ function checkLog(row: WorkdayRow): { heading: string; lines: Html[]; note: stri
 
 function checksHtml(row: WorkdayRow, checksShown: boolean): Html {
   const { heading, lines, note } = checksShown ? checkLog(row) : { heading: "Чеки · —", lines: [], note: DASH };
+  const missing = checksShown ? missingChecksText() : "";
   return html`<section class="beta-sect beta-sect-checks" data-key="checks">
     <h4>${heading}</h4>
-    <div class="beta-checklog">${lines.length ? lines : html`<p class="beta-checklog-empty">${note}</p>`}</div>
+    <div class="beta-checklog">${lines}${(missing || !lines.length) && html`<p class="beta-checklog-empty">${missing || note}</p>`}</div>
   </section>`;
 }
 

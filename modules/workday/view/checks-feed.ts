@@ -10,7 +10,7 @@ import { nameKey, pluralChecks } from "../../../lib/domain/checks";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { forTheSame, oncePerRecord } from "../../../lib/once";
-import { betaCheckRowHtml, renderDayEventRow } from "../checks";
+import { betaCheckRowHtml, missingChecksText, renderDayEventRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { keysAreComing } from "./keystroke";
@@ -99,8 +99,11 @@ function feedItems(read: ChecksRead): ListItem[] {
     content: lineOf(item),
   }));
   const photographers = state._dayChecksFuzzy ?? [];
+  const missing = missingChecksText();
+  // Their sums would be of the listed checks alone.
+  if (missing) lines.unshift({ key: "missing", content: html`<p class="workday-checks-empty">${missing}</p>` });
   // Nobody, when each of the day's checks was deleted.
-  if (lines.length && photographers.length)
+  else if (lines.length && photographers.length)
     lines.unshift({ key: "people", content: photographersHtml(photographers.length) });
   if (!lines.length) lines.push({ key: "none", content: html`<p class="workday-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;

@@ -1,6 +1,8 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { ChecksReadState, DayReadState } from "../../../contracts/workday-view";
+import { sumOf } from "../../../lib/domain/money";
 import { rowIsEmpty, workdayScope } from "../../../lib/domain/workday-row";
+import { isCut } from "../checks/matching";
 import { engine, host, state } from "../page";
 
 /** What the screen may show while the read of the day or of its checks is pending or has failed. */
@@ -138,5 +140,9 @@ export function workdayChecksStatus(read: Presentation<ChecksReadState>): string
 
 export function dayChecksTotals(): { count: number; total: number } {
   const data = state._dayChecksData;
+  const count = sumOf(state.rows, ({ _checkCount }) => _checkCount);
+  if (isCut(state) && count > (data?.count ?? 0)) {
+    return { count, total: sumOf(state.rows, ({ _checkTotal }) => _checkTotal) };
+  }
   return { count: data?.count ?? data?.items.filter((item) => !item.voided).length ?? 0, total: data?.total ?? 0 };
 }

@@ -118,6 +118,7 @@ export function sectionHtml({ path, title, savedAt, context, data }: ListedRead)
   const records = drawData(data, drawing, 0);
   return html`<h2 class="title">${title}</h2>
     <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextHtml(context)}</span></p>
+    ${drawing.left <= 0 && html`<p class="tone-warn">${`Показаны первые ${BUDGET} записей. Раздел целиком виден при подключении.`}</p>`}
     <div class="saved-reads-records">${records}</div>
     ${!drawing.hasRecords && html`<p class="muted">В этом сохранённом разделе нет записей для просмотра.</p>`}`;
 }

@@ -42,11 +42,12 @@ test("the entry says when nothing is saved, then opens the last section, searche
   expect([viewer(), document.activeElement]).toEqual([null, button]);
 });
 
-test("a long table is cut, and the viewer goes with a preview or another tab's forgetting", async () => {
+test("a long table is cut and says so, and the viewer goes with a preview or another tab's forgetting", async () => {
   const { reads, read, state } = signedInTab();
   await read("/api/analysis", { ok: true, headers: ["П"], rows: Array(200).fill({ cells: [1] }), total: 5 });
   expect(await reads.openSaved()).toBe(true);
   expect([textsOf("th"), textsOf("td").length, textsOf("dd")]).toEqual([["Уровень П"], 120, []]);
+  expect(textsOf("[data-saved-content] .tone-warn").join()).toContain("Показаны первые 120 записей");
   state.portalAs = "15";
   await expect.poll(viewer).toBeNull();
 

@@ -1,16 +1,16 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { sleep, waitAtMost } from "../../../lib/async";
-import { outbox } from "./host";
+import { flushQueue } from "./flush";
+import { changeQueued, queuedEntries } from "./queue";
+import { OFFLINE } from "./state";
 
-const PATIENCE_MS = 5000;
 const LOOK_AGAIN_MS = 100;
 
 /**
  * Sends waiting commands at once, whatever pause they are in. A screen may already show what one has done whose answer is late
  * or was lost, and only that answer can tell it from a colleague's change.
  */
-export async function askForAnswers(waiting: readonly OutboxEntry[]): Promise<void> {
-  const { OFFLINE, flushQueue, queuedEntries, changeQueued } = outbox();
+export async function askForAnswers(waiting: readonly OutboxEntry[], patienceMs: number): Promise<void> {
   const ids = new Set(waiting.map(({ id }) => id));
   let isOver = false;
 
@@ -34,7 +34,7 @@ export async function askForAnswers(waiting: readonly OutboxEntry[]): Promise<vo
     while (!isOver && (await queuedEntries()).some(isPending)) await sleep(LOOK_AGAIN_MS);
   }
 
-  await waitAtMost(Promise.race([ask(), areAnswered()]), PATIENCE_MS).finally(() => {
+  await waitAtMost(Promise.race([ask(), areAnswered()]), patienceMs).finally(() => {
     isOver = true;
   });
 }
