@@ -5,7 +5,7 @@ import { isClockTime, readChoice, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { type Author, cardOfPerson, type Employee } from "../ground/world";
 import { nameOf } from "../workday/days";
-import { storeShiftFields } from "../workday/shift-fields";
+import { storeShiftFields, typedDifferences } from "../workday/shift-fields";
 import { shiftTrail } from "../workday/trails";
 import { shiftsOfRow } from "./actual";
 import { rowById } from "./guards";
@@ -89,10 +89,11 @@ function followMentor(author: Author, { city, day }: PlannedDay, row: Row, mento
     const { fields } = shift;
     const isAsPlanned = fields.trainee_employee_id === row.mentorId && (row.mentorId || !fields.trainee_name);
     if (fields.level_code !== "P" || !isAsPlanned) continue;
-    const note = { action: "work_day.shift_edit", summary: `выход «${nameOf(shift)}» — стажировщик` };
+    const next = { ...fields, trainee_employee_id: mentorId, trainee_name };
+    const summary = `выход «${nameOf(shift)}» — ${typedDifferences(fields, next).join(", ")}`;
     // Not as a typed save, which takes nobody whose card is in another city: a mentor may be finishing their last shift here.
-    shiftTrail.changed(author, { day, shift }, note, () =>
-      storeShiftFields(day, shift, { ...fields, trainee_employee_id: mentorId, trainee_name }),
+    shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit", summary }, () =>
+      storeShiftFields(day, shift, next),
     );
   }
 }
