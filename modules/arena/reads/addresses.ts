@@ -20,5 +20,9 @@ export function cityDuelsAddress(city: string, date: string): string {
 }
 
 export function archiveAddress(seasonId: string): string {
-  return withQuery(`${DUELS}/archive`, { scope: "network", ...(seasonId && { seasonId }), limit: String(MOST_ARCHIVED) });
+  return withQuery(`${DUELS}/archive`, {
+    scope: "network",
+    ...(seasonId && { seasonId }),
+    limit: String(MOST_ARCHIVED),
+  });
 }

@@ -93,7 +93,8 @@ export function insightsRead(host: Host): ArenaRead<Insights> {
   }
 
   return {
-    url: () => withQuery(`${DUELS}/history`, { scope: "network", city: host.city.code(), limit: String(MOST_REMEMBERED) }),
+    url: () =>
+      withQuery(`${DUELS}/history`, { scope: "network", city: host.city.code(), limit: String(MOST_REMEMBERED) }),
     complete,
     parse: (reply) => ({ photo: historyReply.parse(reply), cities: cityLeagueReply.parse(asRecord(reply.cityLeague)) }),
     failure: historyReply.failure,
