@@ -181,6 +181,10 @@ test("a day is paid to who had the city then, also where it is closed later; one
   await home.name("manager");
   const leaders = await Promise.all([YESTERDAY, TEST_DATE].map(home.salaryDay));
   expect(leaders.map((day) => day?.leaderName)).toEqual(["Ольга Громова", "Оксана Селезнёва"]);
+  // Who was named by mistake is put right so.
+  await home.post("/api/work-day/reopen", { date: TEST_DATE, reason: "проверка", terms: "present" });
+  await home.post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  expect((await home.salaryDay(TEST_DATE))?.leaderName).toBe("Ольга Громова");
 
   const { row, salaryDay, name, pay, post } = openPayroll("kedrovsk");
   expect(await row()).toMatchObject({ leaderSalaryResolved: false, leaders: { length: 2 } });

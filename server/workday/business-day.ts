@@ -8,7 +8,7 @@ import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentRecipientOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { peopleOn } from "../cities/handovers";
+import { giveToPresent, holdersOn, presentPeople } from "../cities/handovers";
 import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
@@ -109,17 +109,18 @@ function closingTerms(day: Day): Terms {
     ...presentTerms(city),
     shares: sharesOn(day),
     leader: presentRecipientOn(city, date),
-    holders: peopleOn(city, date).holders,
+    holders: holdersOn(city, date).holders,
   };
 }
 
-/** Whether closing it anew would pay the day by other rates or shares, or to others. One that waits for somebody goes to the next. */
-function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const next = { city, holders: peopleOn(city, date).holders };
-  const isOthers = (role: RegionalRole) => earnerOn({ city, holders }, role).username !== earnerOn(next, role).username;
+/** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
+function haveTermsChanged({ city }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
+  const next = presentPeople(city);
+  const isOthers = (role: RegionalRole) =>
+    earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
   return (
     !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
-    (leader !== undefined && leader.id !== presentRecipientOn(city, date)?.id) ||
+    (leader !== undefined && leader.id !== next.leader?.id) ||
     REGIONAL_ROLES.some(isOthers)
   );
 }
@@ -180,6 +181,7 @@ function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): vo
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
   businessDayTrail.changed(call, { day }, note, () => {
     day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
+    if (!day.keptTerms) giveToPresent(day.city, day.date);
     day.closedWith = undefined;
   });
   withdrawOffers(call, day);
