@@ -54,6 +54,13 @@ export function isReadMethod(method: string): boolean {
   return method === "GET" || method === "HEAD";
 }
 
+/** Only the answer to these tells whether a person may: a refusal takes nothing away that they had. */
+const ASKED_RIGHTS = ["/api/ops-settings", "/api/notifications/role-defaults", "/api/hiring/v2/sms-settings"];
+
+export function tellsLostRight(status: number, path = ""): boolean {
+  return status === 403 && !ASKED_RIGHTS.includes(path);
+}
+
 /** A proxy's way of saying that the server behind it is away for a moment. */
 export function isGatewayFailure(status: number): boolean {
   return status === 502 || status === 503 || status === 504;

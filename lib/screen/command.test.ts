@@ -109,6 +109,8 @@ test("after no answer the list tells whether the new record is there, and again 
   }
   expect(await press(undefined, undefined)).toEqual(["POST", "GET", UNKNOWN]);
   expect(await press(listOf(1), undefined, listOf(1))).toEqual(["GET", "POST", "GET", ABSENT]);
+  const refusal = { ok: false, error: "Месяц закрыт" };
+  expect(await press(listOf(1), refusal, listOf(1))).toEqual(["GET", "POST", "GET", "Месяц закрыт"]);
   // One of both arrived late: nothing is sent again.
   expect(await press(listOf(1, 2))).toEqual(["GET", "2"]);
   expect(await press(undefined, listOf(1, 2, 3))).toEqual(["POST", "GET", "2"]);

@@ -60,6 +60,8 @@ export function acceptedAs(found: string, key: string, dedup?: true): Accepted {
 /** What the list makes of a write without an answer. */
 export function judgeSilence(failed: Failed, found: string | undefined): Accepted | Failed {
   if (found) return acceptedAs(found, failed.key);
+  // A refusal under a success's status: the server has answered, and says why nothing was written.
+  if (found === "" && failed.reply.error && !failed.reply.receiptUnknown) return failed;
   return { ...failed, message: found === "" ? ABSENT : UNKNOWN };
 }
 

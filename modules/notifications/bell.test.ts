@@ -63,6 +63,20 @@ test("what has come since the last look is not read with all the others", async 
   await expect.poll(unread).toEqual([expect.stringMatching(/4\s321/)]);
 });
 
+test("unread ones that a busy evening has pushed out of the list are counted under it, also under a filter without any", async () => {
+  const { server } = await openBell("admin");
+  expect(textOf("#notifList")).not.toContain("Не показано");
+  const employee = server.world.cities[0]?.employees[0]?.id ?? "";
+  for (let count = 0; count < 60; count++) server.switches.deliverCheck({ employee, amount: 100 + count });
+  await globals.refreshNotifications();
+  for (const filter of ["all", "expenses"]) {
+    at(`[data-notif-filter=${filter}]`)?.click();
+    expect(textOf("#notifList")).toMatch(/Не показано более ранних непрочитанных: \d\d$/);
+  }
+  at("#notifReadAll")?.click();
+  await expect.poll(() => textOf("#notifList")).not.toContain("Не показано");
+});
+
 test("a colleague's closing stands under its filter with the workday's takings", async () => {
   const { server } = await openBell("admin");
   const manager = server.api("manager");

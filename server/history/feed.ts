@@ -30,11 +30,6 @@ export function localDate(world: World, event: AuditEvent): string {
   return cityDateIso(cityOf(world, event)?.timezone, parseTimestamp(event.ts) ?? undefined);
 }
 
-/** The record's own date, which for a late correction is not the day of the change. */
-function businessDateOf(world: World, event: AuditEvent): string {
-  return event.target.businessDate || localDate(world, event);
-}
-
 const searched = new WeakMap<AuditEvent, string>();
 
 /** Everything that the feed shows of an event, in the words in which it shows it. */
@@ -69,7 +64,6 @@ function filtersOf({ world, input }: Call) {
   const preset = readText(input.preset, "Фильтр");
   const matches = searchMatcher(world, readText(input.q, "Поиск"));
   const isCritical = preset === "history-critical";
-  const dateOf = isCritical ? businessDateOf : localDate;
 
   return {
     group: (event: AuditEvent) => !group || groupOf(event) === group,
@@ -77,7 +71,7 @@ function filtersOf({ world, input }: Call) {
       if ((city && event.city !== city.toLowerCase()) || (isCritical && !CRITICAL.test(event.action))) return false;
       if (user && ![String(event.actor.id), event.actor.login, actorName(event)].includes(user)) return false;
       if (from || to) {
-        const date = dateOf(world, event);
+        const date = localDate(world, event);
         if ((from && date < from) || (to && date > to)) return false;
       }
       return matches(event);

@@ -9,7 +9,6 @@ import { worldRecords } from "../ground/records";
 import { citiesInUse, isManagement, noCity, type Right, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
-import { seesRates } from "../rates/rights";
 
 interface Setting {
   label: string;
@@ -80,7 +79,7 @@ function settingsReply({ world, account }: Call): OpsSettingsReply {
 }
 
 export const opsSettingsRoutes = [
-  read("GET /api/ops-settings", { who: seesRates, find: noCity, reply: settingsReply }),
+  read("GET /api/ops-settings", { who: setsOperations, find: noCity, reply: settingsReply }),
   write("POST /api/ops-settings", {
     who: setsOperations,
     refusal: "Общие настройки меняет только владелец",

@@ -14,7 +14,7 @@ import { systemAuthor } from "../ground/due-work";
 import { readChoice, readRecords, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
-import { isSignedIn, managesUsers, noCity, roleOf } from "../ground/rights";
+import { isOwner, isSignedIn, noCity, roleOf } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { channelRows, choose, chooseExtras, extrasOf } from "./choices";
@@ -26,7 +26,7 @@ const ROLES = ["owner", "regional", "admin", "manager", "recruiter", "observer"]
 /** What one person sets for everybody. Their own choices are nobody else's business. */
 const trail = auditTrail<{ id: string; label: string; fields: () => Body }>({
   entity: "notification_settings",
-  right: managesUsers,
+  right: isOwner,
   describe: ({ id, label, fields }) => ({
     id,
     city: null,
@@ -113,12 +113,12 @@ export const settingsRoutes = [
     },
   }),
   read("GET /api/notifications/role-defaults", {
-    who: managesUsers,
+    who: isOwner,
     find: noCity,
     reply: ({ world }) => rolesReply(world),
   }),
   write("POST /api/notifications/role-defaults", {
-    who: managesUsers,
+    who: isOwner,
     find: noCity,
     ignoresKey: true,
     apply(call) {
@@ -138,12 +138,12 @@ export const settingsRoutes = [
     },
   }),
   read("GET /api/notifications/templates", {
-    who: managesUsers,
+    who: isOwner,
     find: noCity,
     reply: ({ world }): NotificationTemplatesReply => templatesReply(world),
   }),
   write("POST /api/notifications/templates", {
-    who: managesUsers,
+    who: isOwner,
     find: namedTemplate,
     ignoresKey: true,
     apply(call, { template }): NotificationTemplatesReply {
@@ -169,7 +169,7 @@ export const settingsRoutes = [
     },
   }),
   write("POST /api/notifications/templates/test", {
-    who: managesUsers,
+    who: isOwner,
     find: namedTemplate,
     apply({ world, account }, { kind, template }) {
       notify(systemAuthor(world), {

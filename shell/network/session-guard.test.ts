@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { leaving } from "../leaving";
 import { state } from "../state";
-import { createSessionGuard } from "./session-guard";
+import { createSessionGuard, SAVED_ACCESS_FORGOTTEN } from "./session-guard";
 
 /** A guard over a network that answers only when the test says so. */
 function guarded() {
@@ -89,4 +89,17 @@ it("says «Нет сети» for the network's errors, not for a programming err
     request: () => Promise.reject(new TypeError("x is null")),
   });
   await expect(request("/api/cities")).rejects.toThrow("x is null");
+});
+
+it("a right that was only asked about leaves the device what it has saved, a lost one does not", async () => {
+  const { request, answer } = guarded();
+  const forgotten = vi.fn();
+  addEventListener(SAVED_ACCESS_FORGOTTEN, forgotten);
+  for (const [place, path] of ["/api/notifications/role-defaults", "/api/presence"].entries()) {
+    const refused = request(path);
+    await answer(place, 403);
+    await refused;
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(forgotten).toHaveBeenCalledTimes(place);
+  }
 });

@@ -2,7 +2,7 @@
 // that left with the old one can come back 401 although its sender is still signed in.
 import { waitAtMost } from "../../lib/async";
 import { isAccountChanging } from "../../lib/net/account-change";
-import { describeRequest, isReadMethod } from "../../lib/net/request";
+import { describeRequest, isReadMethod, tellsLostRight } from "../../lib/net/request";
 import { invalidateEmployeeRoster } from "../directory/roster";
 import { leaving } from "../leaving";
 import { state } from "../state";
@@ -120,7 +120,7 @@ export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: Credent
   }
 
   function handleDenial(status: number, path: string): void {
-    if (status === 403 && path.startsWith("/api/"))
+    if (tellsLostRight(status, path) && path.startsWith("/api/"))
       void forgetSavedAccess().then(() => dispatchEvent(new Event(SAVED_ACCESS_FORGOTTEN)));
     if (status !== 401 || location.pathname.startsWith("/login")) return;
     state.bootHalted = true;

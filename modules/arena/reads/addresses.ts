@@ -6,6 +6,9 @@ export const CITY_DUELS = "/api/work-day/city-duels";
 export const TEMPLATES = `${DUELS}/templates`;
 export const SEASONS = `${DUELS}/seasons`;
 export const SEASONS_READ = `${SEASONS}?includeArchived=1`;
+/** Of finals: the server lists no older ones. */
+export const MOST_ARCHIVED = 300;
+export const MOST_REMEMBERED = 200;
 export const CANDIDATES = `${DUELS}/participants?scope=network`;
 
 export function networkAddress(city: string, date: string): string {
@@ -17,5 +20,9 @@ export function cityDuelsAddress(city: string, date: string): string {
 }
 
 export function archiveAddress(seasonId: string): string {
-  return withQuery(`${DUELS}/archive`, { scope: "network", ...(seasonId && { seasonId }), limit: "300" });
+  return withQuery(`${DUELS}/archive`, {
+    scope: "network",
+    ...(seasonId && { seasonId }),
+    limit: String(MOST_ARCHIVED),
+  });
 }

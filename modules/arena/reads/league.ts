@@ -14,7 +14,7 @@ import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/a
 import { asRecord, asRecords, asText, isRecord, withTextIds } from "../../../lib/parse";
 import type { ReadOptions } from "../../../lib/screen/read";
 import type { Insights, Management } from "../model";
-import { archiveAddress, CITY_DUELS, DUELS, SEASONS_READ } from "./addresses";
+import { archiveAddress, CITY_DUELS, DUELS, MOST_REMEMBERED, SEASONS_READ } from "./addresses";
 import { readFinal, readLeagueRows } from "./finals";
 import { readSeason } from "./kept";
 import { readable, replyOf } from "./replies";
@@ -93,7 +93,8 @@ export function insightsRead(host: Host): ArenaRead<Insights> {
   }
 
   return {
-    url: () => withQuery(`${DUELS}/history`, { scope: "network", city: host.city.code(), limit: "200" }),
+    url: () =>
+      withQuery(`${DUELS}/history`, { scope: "network", city: host.city.code(), limit: String(MOST_REMEMBERED) }),
     complete,
     parse: (reply) => ({ photo: historyReply.parse(reply), cities: cityLeagueReply.parse(asRecord(reply.cityLeague)) }),
     failure: historyReply.failure,

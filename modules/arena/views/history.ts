@@ -7,6 +7,7 @@ import { chipHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { balanceHtml } from "../../../lib/screen/look/tower";
 import type { ArenaChoices, ArenaModel } from "../model";
+import { MOST_ARCHIVED, MOST_REMEMBERED } from "../reads/addresses";
 import { lineOf } from "./card-parts";
 import { cancelFinalHtml, dateLabel, entryRowHtml, KINDS, namesOf, rematchButtonHtml, transferHtml } from "./finals";
 import { duelStatusLabel, isFoundAmong } from "./records";
@@ -27,6 +28,12 @@ export function duelAuditRows({ management, insights }: ArenaModel): readonly Du
   const archive = management.data?.archive?.items ?? [];
   if (archive.length > 0 || !insights.data) return archive;
   return [...insights.data.photo.items, ...insights.data.cities.history];
+}
+
+/** Whoever looks for an older final must not think that it was never played. */
+function isCut({ management, insights }: ArenaModel): boolean {
+  const [archive, photo] = [management.data?.archive?.items, insights.data?.photo.items];
+  return (archive?.length ?? 0) >= MOST_ARCHIVED || (photo?.length ?? 0) >= MOST_REMEMBERED;
 }
 
 function passes(entry: DuelArchiveEntry, { historyFilter, historySearch }: ArenaChoices): boolean {
@@ -95,7 +102,8 @@ export function duelAuditHistoryHtml(model: ArenaModel): Html {
     const errors = new Set([management.error, insights.error].filter(Boolean));
     return duelSectionErrorHtml("История не загрузилась", [...errors].join("; "), "data-duels-history-retry");
   }
-  const rows = all.filter((entry) => passes(entry, choices)).slice(0, MOST_ROWS);
+  const found = all.filter((entry) => passes(entry, choices));
+  const rows = found.slice(0, MOST_ROWS);
   return html`<section class="stack" data-key="history" data-duels-history-scope>
     <header class="duel-section-head"><div>
       <span class="note">ВСЯ СЕТЬ · НЕИЗМЕНЯЕМЫЙ ЖУРНАЛ</span><h2 class="title">История решений и результатов</h2>
@@ -107,5 +115,6 @@ export function duelAuditHistoryHtml(model: ArenaModel): Html {
         ? html`<ul class="duel-entries">${rows.map((entry) => rowHtml(entry, model.canManage))}</ul>`
         : emptyHtml({ icon: "search-x", title: "Записей по фильтру нет", text: "Сбрось фильтр или строку поиска." })
     }</div>
+    ${(isCut(model) || found.length > rows.length) && html`<p class="note">Более ранние записи здесь не показаны.</p>`}
   </section>`;
 }

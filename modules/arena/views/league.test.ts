@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { DuelArchiveReply } from "../../../contracts/arena-league";
 import { GLEB, MARYA, openArena } from "../../../server/arena/arena.fixture";
 import { answer, cardOf, enter, has, mountArena, PATIENTLY, press, textOf } from "../arena.fixture";
 
@@ -52,6 +53,19 @@ test("the history keeps each final's currency, and a shorter search brings rows 
   await enter("[data-duels-history-search]", "");
   await press('[data-duels-history-filter="cancelled"]');
   await expect.poll(historyRows).toEqual(all.filter((row) => row?.includes("Отменена")));
+});
+
+test("a history that the server has cut says so, also to a search that finds nothing", async () => {
+  const far = openArena();
+  const path = "/api/work-day/duels/archive";
+  const { body } = await far.server.api("manager").get<DuelArchiveReply>(`${path}?scope=network&limit=300`);
+  const items = Array.from({ length: 300 }, (_, place) => ({ ...body.items[0], id: `final-${place}` }));
+  far.server.switches.refuse({ path }, 200, { ...body, items });
+  await mountArena("manager", far);
+  await press('[data-duels-section="history"]');
+  await expect.poll(() => historyRows().length, PATIENTLY).toBe(200);
+  await enter("[data-duels-history-search]", "такого не было");
+  await shows("[data-duels-history-scope]").toMatch(/Записей по фильтру нет.*Более ранние записи здесь не показаны/);
 });
 
 test("an archive that could not be read does not pass for a season without finals", async () => {

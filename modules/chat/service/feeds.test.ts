@@ -77,3 +77,14 @@ test("a reader counts once, and the author never", () => {
   const twice = withReader(withReader(once, reader, new Set([10])), ANNA, new Set([10]));
   expect(twice.map(({ readByCount }) => readByCount)).toEqual([1, 26]);
 });
+
+test("who has read is asked for where the server only says that somebody has", async () => {
+  const readers = [{ id: "e:8", name: "Вера" }];
+  const request = async () => ({ items: [message(10, { readBy: readers, readByCount: 1 })] }) as never;
+  const news = createNews();
+  const feeds = createFeeds({ request, news, actor: () => ANNA });
+  feeds.put(feed([10]));
+  news.tell("event", { id: 1, roomId: "r", kind: "read", actorId: "e:8", payload: {} });
+  news.tell("synced");
+  await expect.poll(() => feeds.find(10)?.readBy).toEqual(readers);
+});

@@ -115,6 +115,8 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   let anchorOf = (_roomId: string) => 0;
   /** The page that was read last, until the device has it. */
   let unkept: { path: string; repeats: number } | undefined;
+  /** Rooms in which somebody has read, and the server did not say who or what. */
+  const unsaidReads = new Set<string>();
   const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`;
 
   function put(feed: Feed): void {
@@ -208,11 +210,22 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
 
   function applyRead({ roomId, actorId, payload }: ChatEvent): void {
     const feed = feeds.get(roomId);
+    if (!actorId || !payload?.messageIds) {
+      if (feed) unsaidReads.add(roomId);
+      return;
+    }
     const reader = actor(actorId) ?? { id: actorId, name: "Участник" };
-    if (feed) change(feed, { ...feed, messages: withReader(feed.messages, reader, new Set(payload?.messageIds)) });
+    if (feed) change(feed, { ...feed, messages: withReader(feed.messages, reader, new Set(payload.messageIds)) });
+  }
+
+  async function readUnsaid(): Promise<void> {
+    const rooms = [...unsaidReads];
+    unsaidReads.clear();
+    for (const roomId of rooms) merge((await readPage(`${pathOf(roomId)}/messages?limit=${PAGE}`)).items);
   }
 
   news.on("event", (event) => event.kind === "read" && applyRead(event));
+  news.on("synced", () => warnOnFailure("[chat] the readers were not read again", readUnsaid));
   news.on("synced", () => warnOnFailure("[chat] the room was not kept for a start without a network", keepOnDevice));
   news.on("roomGone", (roomId) => feeds.delete(roomId));
 

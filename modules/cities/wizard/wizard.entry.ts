@@ -19,6 +19,7 @@ import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
 import { stepsHtml } from "../../../lib/screen/look/editor";
 import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import type { Listed } from "../../../lib/screen/unheard";
 import { parseConnection, parsePreflight } from "../record";
 import { mayManageTeams } from "../rights";
 import { createTeamEditor } from "../team/editor";
@@ -41,6 +42,7 @@ const STEPS = { details: "Данные", team: "Команда", preflight: "П�
 type Step = keyof typeof STEPS;
 const STEP_NAMES = Object.keys(STEPS) as Step[];
 
+const ALL_CITIES = "/api/cities?all=1";
 const NEEDS_NETWORK = "Город с командой требует подключения и отдельного подтверждения. Предложение остаётся в форме";
 
 export default defineEntry({
@@ -210,7 +212,7 @@ export default defineEntry({
       details.focus();
       void bringPeople();
       // A creation can wait on the device only once the cities were read there.
-      askCities(host, "/api/cities?all=1", "Не удалось загрузить города").catch(() => {});
+      askCities(host, ALL_CITIES, "Не удалось загрузить города").catch(() => {});
     }
 
     async function runCheck(body: CityCreateBody): Promise<void> {
@@ -256,9 +258,17 @@ export default defineEntry({
       }
       await drafts.store(draftOf(body));
       if (!navigator.onLine) return undefined;
-      const outcome = await creation.send({ path, body });
-      // The same key: if the city was made, the server answers with it and makes no other.
-      return outcome.kind === "unanswered" ? creation.send({ path, body }) : outcome;
+      // A server that does not know the key would refuse a repeat for the city that the first attempt has made.
+      const listed: Listed = {
+        path: ALL_CITIES,
+        shown: { cities: [] },
+        partOf: ({ cities }) => ({ items: cities }),
+        isSame: ({ code, title }) => code === body.code && title === body.title,
+      };
+      const first = await creation.send({ path, body, listed });
+      const outcome = first.kind === "unanswered" ? await creation.send({ path, body, listed }) : first;
+      if (outcome.kind !== "accepted" || !outcome.found) return outcome;
+      return { ...outcome, reply: { ok: true, city: { ...body, id: outcome.found } } };
     }
 
     /** The switcher and the list have it at once, whatever became of the wizard. */

@@ -80,6 +80,8 @@ test("a city with a team whose reply is lost is created once and followed", asyn
   await press("progress");
   await expect.poll(() => shown("progress").textContent).toContain("Город создаётся");
   expect((await codes()).filter((code) => code === "lesnoy")).toHaveLength(1);
+  expect(server.switches.requests({ method: "POST", path: "/api/cities" })).toHaveLength(1);
+  await expect.poll(() => find("#cityCreateOpenPassport").hidden).toBe(false);
 });
 
 test.each([false, true])(

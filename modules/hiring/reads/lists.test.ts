@@ -22,7 +22,7 @@ test("with only a prepared part on the device, the list says that it is not whol
 
 test("a lead that brings only its source's code gets the source's name as soon as the catalogue is there", async () => {
   const { server, host } = await mountScreen("summary", "manager");
-  const lead = { id: "1", name: "Зоя Ким", status: "new", sourceCode: "newspaper" };
+  const lead = { id: "1", name: "Зоя Ким", status: "new", attribution: { source_code: "newspaper" } };
   server.switches.refuse({ path: "/api/leads" }, 200, { ok: true, leads: [lead], counts: {} });
   const catalogue = server.switches.hold({ path: "/api/hiring/sources" });
   const badge = () => document.querySelector("[data-hire-source-bucket]")?.textContent;

@@ -8,6 +8,7 @@ import type {
   InterviewSms,
   LeadRecord,
 } from "../../../contracts/hiring";
+import type { Reply } from "../../../contracts/reply";
 import { INTERVIEW_CODES, LEAD_CODES } from "../../../lib/domain/hiring-fields";
 import { LEAD_SOURCE_MAP } from "../../../lib/domain/staff-tables";
 import { asNumber, asRecord, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
@@ -29,21 +30,36 @@ export const firstExitOf = (value: unknown) => oneOf(["", "attended", "no_show"]
 
 function parseAttribution(row: Fields, nameSource?: NameSource): HiringAttribution {
   const fields = { ...row, ...asRecord(row.attribution) };
-  const sourceCode = asText(fields.sourceCode).trim();
-  const ownLabel = firstText(fields.sourceLabel, fields.sourceTitle);
+  // Some servers write `source_code`.
+  const of = (name: string) => fields[name] ?? fields[name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)];
+  const sourceCode = asText(of("sourceCode")).trim();
+  const ownLabel = firstText(of("sourceLabel"), of("sourceTitle"));
   return {
     sourceCode,
     /** Asked anew each time, since the catalogue may come after the list. */
     get sourceLabel() {
       return ownLabel || nameSource?.(sourceCode) || firstText(row.source, LEAD_SOURCE_MAP[sourceCode], sourceCode);
     },
-    recruiterEmployeeId: asText(fields.recruiterEmployeeId),
-    recruiterName: asText(fields.recruiterName),
-    sourceCampaign: asText(fields.sourceCampaign),
-    sourceDetail: asText(fields.sourceDetail ?? fields.campaignDetail),
-    attributionRevision: asNumber(fields.attributionRevision),
-    attributionEditable: !sourceCode || fields.attributionEditable === true,
+    recruiterEmployeeId: asText(of("recruiterEmployeeId")),
+    recruiterName: asText(of("recruiterName")),
+    sourceCampaign: asText(of("sourceCampaign")),
+    sourceDetail: asText(of("sourceDetail") ?? of("campaignDetail")),
+    attributionRevision: asNumber(of("attributionRevision")),
+    attributionEditable: !sourceCode || of("attributionEditable") === true,
   };
+}
+
+/** The reply to a correction need not have the card, and the next one stands on what this one has left. */
+export function correctedAttribution(
+  told: unknown,
+  { revision }: Reply,
+  before: HiringAttribution,
+  correction: Partial<HiringAttribution>,
+): HiringAttribution {
+  const card = asRecord(told);
+  if (isRecord(card.attribution)) return parseAttribution(card);
+  const attributionRevision = asNumber(revision ?? card.attributionRevision, before.attributionRevision + 1);
+  return parseAttribution({ ...correction, attributionRevision, attributionEditable: true });
 }
 
 function parseLease(value: unknown): HiringLease | undefined {

@@ -3,7 +3,7 @@ import { waPhone } from "../../../lib/domain/phone";
 import { asText } from "../../../lib/parse";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
 import { isOpen } from "../interviews/sets";
-import { parseInterview } from "../reads/records";
+import { correctedAttribution, parseInterview } from "../reads/records";
 import {
   type AttributionCorrection,
   type AttributionFields,
@@ -108,7 +108,8 @@ export function createInterviewWrites(roads: Roads) {
       outcome = await correct("interview", base, correction);
       if (outcome.kind !== "accepted") return outcome;
       // Only the attribution: the reply's version may hold a colleague's change that this form has not seen.
-      base = { ...base, attribution: parseInterview(outcome.reply.interview).attribution };
+      const { reply } = outcome;
+      base = { ...base, attribution: correctedAttribution(reply.interview, reply, base.attribution, correction) };
       advanced?.(base, "attribution");
     }
     if (EDITED.some((name) => fields[name] !== undefined && fields[name] !== base[name])) {

@@ -1,7 +1,7 @@
 import type { LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import { withQuery } from "../../../lib/net/api";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
-import { parseLead } from "../reads/records";
+import { correctedAttribution } from "../reads/records";
 import {
   type AttributionCorrection,
   type AttributionFields,
@@ -41,7 +41,8 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
     if (correction) {
       const corrected = await correct("lead", base, correction);
       if (corrected.kind !== "accepted") return corrected;
-      advanced?.({ ...base, attribution: parseLead(corrected.reply.lead).attribution });
+      const { reply } = corrected;
+      advanced?.({ ...base, attribution: correctedAttribution(reply.lead, reply, base.attribution, correction) });
     }
     const { id, cityCode: city, name, phone, telegram, comment, chatUrl } = base;
     const body = {

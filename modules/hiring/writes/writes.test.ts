@@ -96,6 +96,19 @@ test.each(WRITES.flatMap((row) => [0, 1, 2].map((place) => [row[0], place, row[1
   },
 );
 
+test("a correction whose reply names only its revision is what the next try stands on", async () => {
+  const { server, writes, lead } = await openDesk(2);
+  server.switches.refuse({ path: /attribution$/ }, 200, { ok: true, revision: 1 });
+  server.switches.refuse({ method: "POST", path: "/api/leads" }, 422, { ok: false, error: "Проверь имя" });
+  let base: LeadRecord | undefined;
+  const advanced = (next: LeadRecord) => {
+    base = next;
+  };
+  await writes.editLead(lead, NEW_LEAD, { correction, advanced });
+  const { reason, ...saved } = correction;
+  expect(base).toMatchObject({ name: lead.name, attribution: { ...saved, attributionRevision: 1 } });
+});
+
 test("a lead added without a network waits in sight, and arrives once though the first reply is lost", async () => {
   const { server, writes, code, city, leads, setOnline } = await openDesk(0, "recruiter");
   setOnline(false);

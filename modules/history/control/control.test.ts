@@ -56,6 +56,22 @@ test("a change of the stock stays in its strip, however often shifts are correct
   await expect.poll(() => find("#inbChangeStrip").textContent).toContain("1 изменение");
 });
 
+test("what is changed a week later shows in the strip of its own day", async () => {
+  const server = startInProcess();
+  const [owner, day] = [server.api("owner"), { city: "severogorsk", date: "2026-07-09" }];
+  const { body } = await owner.get<{ items: { id: string; amount: number }[] }>(
+    `/api/checks?city=${day.city}&date=${day.date}`,
+  );
+  const [check] = body.items;
+  await owner.post("/api/work-day/reopen", { ...day, reason: "Лишний чек" });
+  const seen = { expected_amount_minor: (check?.amount ?? 0) * 100, reason: "Пробит дважды" };
+  expect((await owner.send("DELETE", `/api/checks/${check?.id}`, seen)).body).toMatchObject({ ok: true });
+  const { host, reload } = await mountScreen("today", "owner", { server });
+  host.state.date = day.date;
+  await reload();
+  await expect.poll(strip).toContain("2 изменения");
+});
+
 test("how long ago the last change was stays true while nothing happens", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
   const { server, save, id } = await openDay();

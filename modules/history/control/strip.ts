@@ -42,41 +42,48 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
   let readAt = 0;
   let made: { feed: Feed; dayId: unknown; items: ShownEvent[]; saves: number } | undefined;
 
+  const address = (more: Record<string, string> = {}) =>
+    withQuery("/api/audit", { preset: "history-critical", city: host.city.code(), limit, ...more });
+
   function url(): string | undefined {
-    const city = host.city.code();
-    if (!city || !globals.canSeeHistory()) return undefined;
+    if (!host.city.code() || !globals.canSeeHistory()) return undefined;
     const { date } = state;
-    return withQuery("/api/audit", {
-      preset: "history-critical",
-      city,
-      limit,
-      ...(kind === "workday" && date && { from: addDaysIso(date, -1), to: addDaysIso(date, 1) }),
-    });
+    return address(kind === "workday" && date ? { from: addDaysIso(date, -1), to: addDaysIso(date, 1) } : {});
   }
 
   /** In a week the workday's changes push those of the stock out of the city's latest. Those are asked for by their kind. */
-  async function withStock(latest: Reply, signal: AbortSignal): Promise<Reply> {
-    const { events, facets, hasMore } = parseFeed(latest);
-    const address = kind === "inventory" && hasMore && !("offlineSavedAt" in latest) && url();
-    if (!address) return latest;
-    const lacking = asRecords(facets.entityGroups).filter(({ code, count }) => {
+  function lackingStock({ events, facets, hasMore }: Feed): string[] {
+    const lacking = asRecords(hasMore && facets.entityGroups).filter(({ code, count }) => {
       const isStock = /^(inventory|equipment)/.test(asText(code));
       return isStock && events.filter(({ entity }) => entity === code).length < asNumber(count);
     });
+    return lacking.map(({ code }) => address({ entityGroup: asText(code) }));
+  }
+
+  /** The log goes by the day of the change, and a closed day is also corrected weeks later. */
+  function lateCorrections(): string[] {
+    const from = state.date && addDaysIso(state.date, 2);
+    return from && from <= host.city.today() ? [address({ from })] : [];
+  }
+
+  async function complete(latest: Reply, signal: AbortSignal): Promise<Reply> {
+    if ("offlineSavedAt" in latest) return latest;
+    const feed = parseFeed(latest);
+    const paths = kind === "inventory" ? lackingStock(feed) : lateCorrections();
+    if (!paths.length) return latest;
     const further = await Promise.all(
-      lacking.map(async ({ code }) => {
-        const group = `${address}&entityGroup=${encodeURIComponent(asText(code))}`;
-        return parseFeed(accepted(await exchange(host.transport, group, { cache: "no-store", signal }), FAILURE))
-          .events;
-      }),
+      paths.map(async (path) =>
+        parseFeed(accepted(await exchange(host.transport, path, { cache: "no-store", signal }), FAILURE)),
+      ),
     );
-    const all = new Map([...events, ...further.flat()].map((event) => [event.id, event]));
+    const events = [feed, ...further].flatMap((each) => each.events);
+    const all = new Map(events.map((event) => [event.id, event]));
     return { ...latest, events: [...all.values()].sort((one, other) => other.id - one.id) };
   }
 
   const read = createRead<Feed>(host, {
     url,
-    complete: withStock,
+    complete,
     parse: parseFeed,
     onNews: repaint,
     failure: FAILURE,

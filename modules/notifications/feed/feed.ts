@@ -11,6 +11,7 @@ import { entriesOf } from "../merging";
 const POLL_MS = 30_000;
 const LIMIT_MS = 8000;
 const FEED = "/api/notifications";
+const MOST_LISTED = 50;
 
 interface FeedListener {
   /** The entries or their marks are new. */
@@ -25,6 +26,8 @@ export function createFeed(host: Host, listener: FeedListener) {
   const { state, transport, signal } = host;
   let entries: readonly NotificationEntry[] = [];
   let unread = 0;
+  /** Unread ones that the newest have pushed out of the server's list. */
+  let unlisted = 0;
   let poll: Promise<void> | undefined;
   /** Marks on their way to the server. A reply that set out before they arrived would take them back. */
   let marksUnderWay = 0;
@@ -38,6 +41,8 @@ export function createFeed(host: Host, listener: FeedListener) {
     const items = withTextIds(asRecords(reply.items)) as unknown as NotificationItem[];
     entries = entriesOf(items, (code) => cityTitleByCode(state.cities, code));
     unread = asNumber(reply.unread_count);
+    const listed = items.filter(({ read }) => !read).length;
+    unlisted = items.length < MOST_LISTED ? 0 : Math.max(0, unread - listed);
     listener.changed();
   }
 
@@ -47,7 +52,7 @@ export function createFeed(host: Host, listener: FeedListener) {
     const heard = listener.polling?.();
     let items: NotificationItem[] | undefined;
     try {
-      const answer = await exchange(transport, `${FEED}?limit=50`, { cache: "no-store", signal }, LIMIT_MS);
+      const answer = await exchange(transport, `${FEED}?limit=${MOST_LISTED}`, { cache: "no-store", signal }, LIMIT_MS);
       const reply = answer.reply as Partial<NotificationsReply>;
       const isOwn = asker !== null && asker === actor();
       if (!answer.response.ok || answer.reply.ok === false || !isOwn || isSavedCopy(answer)) return;
@@ -108,7 +113,7 @@ export function createFeed(host: Host, listener: FeedListener) {
   async function markAllRead(): Promise<void> {
     const newest = entries[0]?.id ?? "";
     if (!(await mark([`read-all?upTo=${encodeURIComponent(newest)}`]))) return;
-    unread = 0;
+    [unread, unlisted] = [0, 0];
     entries = entries.map((entry) => ({ ...entry, read: true, groupUnread: 0 }));
     listener.changed();
     void refresh();
@@ -125,6 +130,7 @@ export function createFeed(host: Host, listener: FeedListener) {
     entries: () => entries,
     find: (id: string) => entries.find((entry) => entry.id === id),
     unread: () => unread,
+    unlisted: () => unlisted,
     refresh,
     markRead,
     markAllRead,

@@ -14,6 +14,7 @@ import {
   notificationMatchesFilter,
 } from "../classification";
 import { iconOf } from "../icons";
+import type { Feed } from "./feed";
 import { dayLabel, timeLabel } from "./when";
 
 /** What became of a registration that was decided here, by the request's id. */
@@ -114,12 +115,15 @@ export function filtersHtml(entries: readonly NotificationEntry[], chosen: Notif
   return pillsHtml({ label: "Фильтр уведомлений", mark: "data-notif-filter", chosen, choices });
 }
 
-export function listHtml(entries: readonly NotificationEntry[], filter: NotificationFilter, decided: Decided): Html {
+export function listHtml(feed: Pick<Feed, "entries" | "unlisted">, filter: NotificationFilter, decided: Decided): Html {
+  const [entries, unlisted] = [feed.entries(), feed.unlisted()];
   const shown = entries.filter((entry) => notificationMatchesFilter(entry, filter));
+  const rest = unlisted > 0 && `Не показано более ранних непрочитанных: ${unlisted}`;
   if (!shown.length) {
     return emptyHtml({
       icon: "bell",
       title: entries.length ? "В этой категории нет уведомлений" : "Пока нет уведомлений",
+      text: rest || undefined,
     });
   }
   const sections = SECTIONS.map(({ section, title, icon: name, tone }) => {
@@ -133,5 +137,5 @@ export function listHtml(entries: readonly NotificationEntry[], filter: Notifica
       </section>`
     );
   });
-  return html`${sections}`;
+  return html`${sections}${rest && html`<p class="notif-day" data-key="rest">${rest}</p>`}`;
 }

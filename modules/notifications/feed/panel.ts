@@ -14,7 +14,7 @@ import type { Feed } from "./feed";
 import { type Decided, filtersHtml, listHtml } from "./markup";
 
 interface PanelParts {
-  feed: Pick<Feed, "entries" | "find" | "unread" | "refresh" | "markRead" | "markAllRead">;
+  feed: Pick<Feed, "entries" | "find" | "unread" | "unlisted" | "refresh" | "markRead" | "markAllRead">;
   button: HTMLElement;
   decided: Decided;
   decide(request: string, decision: Decision, entryId: string): Promise<void>;
@@ -41,7 +41,7 @@ export function createPanel(host: Host, { feed, button, decided, sound, decide, 
     if (!modal.isOpen()) return;
     elements.notifReadAll.hidden = feed.unread() === 0;
     patch(elements.notifFilters, filtersHtml(feed.entries(), filter));
-    patch(elements.notifList, listHtml(feed.entries(), filter, decided));
+    patch(elements.notifList, listHtml(feed, filter, decided));
   }
 
   function openEntry(id: string): void {

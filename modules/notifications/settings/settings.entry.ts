@@ -82,7 +82,7 @@ export default defineEntry({
     let view = OWN;
     let openKind = "";
 
-    // Anybody else's question would be refused, and a refusal erases what this device has saved.
+    // Anybody else is refused, and so are some of these.
     function editsForAll(): boolean {
       const { profile } = host.state;
       return profile?.can_manage_users === true && profile.role !== "employee" && !isHiringOnly(profile);

@@ -188,6 +188,9 @@ describe("forgetting", () => {
     late.answer({}, 401);
     await asked;
     expect(await offline(TASKS)).toMatchObject(tasks());
+    // Who may set the network's operations is told by this answer alone.
+    await read("/api/ops-settings", new Response("", { status: 403 }));
+    expect(await offline(TASKS)).toMatchObject(tasks());
     await read("/api/presence", new Response("", { status: 403 }));
     expect([reads.accessGeneration(), await offline(TASKS)]).toEqual([1, "fails"]);
   });

@@ -2,7 +2,7 @@
 import type { OfflineReads } from "../../../contracts/saved-reads";
 import { latePage } from "../../../lib/net/late-page";
 import { peekText } from "../../../lib/net/reply-text";
-import { describeRequest } from "../../../lib/net/request";
+import { describeRequest, tellsLostRight } from "../../../lib/net/request";
 import { asRecord } from "../../../lib/parse";
 import { addressOf, isCatalogueRead } from "./address";
 import { captureOfflineAccess, type Fence, type Guard } from "./fence";
@@ -113,7 +113,8 @@ export function createRequestPath(
       if (copy) return copy;
       throw error;
     }
-    if ((reply.status === 401 || reply.status === 403) && isDenialCurrent()) void fence.forget();
+    const isDenied = reply.status === 401 || tellsLostRight(reply.status, describeRequest(input).ownUrl?.pathname);
+    if (isDenied && isDenialCurrent()) void fence.forget();
     if (begun?.isWanted() && isFreshJson(reply)) keep(begun.read, reply);
     return reply;
   }

@@ -101,7 +101,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
         ? `${count} задач в нагрузке команды`
         : `${count} ${pluralize(count, "задача", "задачи", "задач")}`;
     const { missing } = tasks.list;
-    return missing ? `${told}. Не показано открытых с поздним сроком: ${missing}` : told;
+    return missing ? `${told}. Не показано открытых: ${missing}` : told;
   }
 
   /** What has left its place says there what has become of it. */

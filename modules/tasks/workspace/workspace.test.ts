@@ -57,7 +57,7 @@ test("a group counts those who finished long ago, and a list that the server has
 
   for (let id = 1000; id < 1500; id++) tasks.push({ ...open, id, groupKey: "" });
   await mountScreen("tasks", "manager", { server });
-  expect(textOf(".board-foot")).toMatch(/Не показано открытых с поздним сроком: \d/);
+  expect(textOf(".board-foot")).toMatch(/Не показано открытых: \d/);
 });
 
 test("a start on this screen shows the menu how many tasks need attention, too", async () => {

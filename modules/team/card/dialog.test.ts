@@ -58,6 +58,17 @@ test("new people who are entered one after the other on a line that loses a repl
   await expect.poll(() => at("#tmbList .pass:first-child img")).not.toBeNull();
 });
 
+test("a new card that comes directly and whose answer was lost is found in the list, not sent again, and gets its photo", async () => {
+  const { server } = await mountScreen("team", "manager");
+  await globals.openEmployeeDialog();
+  await choosePhoto();
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  await save({ full_name: "Ада Новикова", vk_user_id: "vk.com/id77" });
+  await expect.poll(() => at("#employeeDialog[open]"), LONG).toBeNull();
+  await expect.poll(() => cardsNamed(server, "Ада Новикова"), LONG).toMatchObject([{ has_avatar: true }]);
+  expect(server.switches.requests(SAVE)).toHaveLength(1);
+});
+
 test("whoever moves somebody in mid-shift reads where their checks go until it ends", async () => {
   const { server } = await mountScreen("team", "owner");
   await edit(server.account("photographer").employeeId ?? "");

@@ -334,7 +334,7 @@ export function createEmployeeDialog(host: Host) {
   }
 
   async function finish(opening: Opening, { key, reply }: Accepted): Promise<void> {
-    const id = asText(asRecord(reply.employee).id) || opening.id;
+    const id = asText(asRecord(reply.employee).id ?? reply.id) || opening.id;
     const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
     const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;

@@ -4,11 +4,14 @@ import type { OfflineCommandOptions } from "../../../contracts/offline-operation
 import type { Reply } from "../../../contracts/reply";
 import type { EmployeeFields, EmployeeRecord } from "../../../contracts/team";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { nameKey } from "../../../lib/domain/checks";
 import { EMPLOYEE_CONTRACT } from "../../../lib/domain/employees";
+import { waPhone } from "../../../lib/domain/phone";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import type { Listed } from "../../../lib/screen/unheard";
 import { readCard } from "./find";
 
 /** What a save stands on. */
@@ -45,16 +48,28 @@ async function leasedRoster(city: string) {
   return saved.find(({ path, value }) => reads.includes(path) && engine.capabilities(value).length > 0);
 }
 
-async function offlineRoad(standing: Standing, fields: EmployeeFields): Promise<OfflineCommandOptions | undefined> {
+type Roster = Awaited<ReturnType<typeof leasedRoster>>;
+
+function offlineRoad(standing: Standing, fields: EmployeeFields, roster: Roster): OfflineCommandOptions | undefined {
   // Only the server can turn a VK name or link into a number.
   if (closesAccess(standing, fields) || !/^([1-9]\d*)?$/.test(asText(fields.vk_user_id))) return undefined;
   const { id, city, baseline } = standing;
-  const roster = await leasedRoster(city).catch(() => undefined);
   const current = id ? baseline : roster?.value.offlineCurrent;
   if (!roster || asRecord(current).employeeContract !== EMPLOYEE_CONTRACT) return undefined;
   const operation = id ? "employee.edit" : "employee.create";
   const entityKey = entityKeyOf(standing);
   return { operation, city, current, entityKey, readPath: roster.path, title: fields.full_name };
+}
+
+/** A server need not know the key of a card that comes directly, and one person would have two. */
+function listedCard({ city }: Standing, fields: EmployeeFields, roster: Roster): Listed {
+  const [name, phone] = [nameKey(fields.full_name), waPhone(fields.phone)];
+  return {
+    path: withQuery(PATH, { city: fields.city, projection: "directory" }),
+    shown: city === fields.city ? roster?.value : undefined,
+    partOf: ({ employees }) => ({ items: employees }),
+    isSame: (card) => nameKey(asText(card.full_name)) === name && waPhone(card.phone) === phone,
+  };
 }
 
 function isLinked({ ok, hiringLink }: Reply): boolean {
@@ -101,8 +116,10 @@ export function createSaver(host: Host) {
     const { id, baseline, interviewId, creationKey } = standing;
     const body: EmployeeRecord = { ...fields, ...(id && { id }) };
     if (interviewId) return sendHire(body, interviewId);
-    const offline = await offlineRoad(standing, fields);
+    const roster = await leasedRoster(standing.city).catch(() => undefined);
+    const offline = offlineRoad(standing, fields, roster);
     const write = { path: PATH, about: entityKeyOf(standing), key: id ? undefined : creationKey };
+    if (!id && !offline) return save.send({ ...write, body, listed: listedCard(standing, fields, roster) });
     // A direct edit is held to its baseline too, or it would undo what a colleague saved meanwhile.
     return save.send(
       offline ? { ...write, body, offline } : { ...write, body: { ...body, expectedCurrent: baseline } },
