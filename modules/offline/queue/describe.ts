@@ -161,7 +161,14 @@ function saidOf(row: QueueRow): string {
   return joined([day && isIsoDate(day) && dottedDate(day), body.text || body.comment, body.reason]);
 }
 
-const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+const DOTTED_DATE = /(\d\d)\.(\d\d)\.(\d{4})/g;
+
+/** However it is spelt. A date keeps its parts apart: a bonus of 200 is not said by 20.07.2026. */
+const bare = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(DOTTED_DATE, "$1d$2d$3")
+    .replace(/[^\p{L}\p{N}]/gu, "");
 
 /** Of whom or of what, where the write itself names only ids: deleted bookings, say. */
 function subjectsOf({ body }: QueueRow): string[] {

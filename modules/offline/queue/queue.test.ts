@@ -161,6 +161,14 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
     { title: "Выход · Глеб Орлов" },
     /Выход · Глеб Орлов\s*5\s000\s₽/,
   ],
+  [
+    "a bonus whose digits stand in the day's date",
+    "operation-command",
+    "/api/work-day/shift",
+    { city: CITY, id: "d1", date: "2026-07-20", revenue: 5000, bonus: 200 },
+    { title: "Выход · Глеб Орлов", domain: "workday" },
+    /20\.07\.2026 · [^·]+: 200/,
+  ],
 ])("the queue says %s, and never offers only to delete it", async (_what, kind, path, body, meta, text) => {
   await mountOffline("manager");
   const refusal = { status: "failed", lastError: "Уже изменено", conflict: { message: "Уже изменено" } } as const;

@@ -42,6 +42,15 @@ async function sold(server: InProcessServer): Promise<number[]> {
   return sales.flatMap(({ client_key, total_minor }) => (client_key ? [total_minor] : []));
 }
 
+/** The screen is renewed sooner than the device's copy. */
+async function listAfterItsCopy(): Promise<void> {
+  for (const laterMs of [0, 20_000]) {
+    vi.setSystemTime(Date.now() + laterMs);
+    await globals.loadMyAddonSales();
+    await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  }
+}
+
 test.each([
   ["1500", 150_000],
   ["1500,5", 150_050],
@@ -107,11 +116,7 @@ test("without a network the next customer's sale waits beside the first, and eac
 
 test("a sale that left in a moment of signal is listed, and off the stock, once the cabinet is opened without a network", async () => {
   const { server } = await openChecks();
-  await globals.loadMyAddonSales();
-  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
-  // The screen is renewed sooner than the copy.
-  vi.setSystemTime(Date.now() + 20_000);
-  await globals.loadMyAddonSales();
+  await listAfterItsCopy();
   const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
   await chooseFrames();
   await submit();
@@ -143,16 +148,20 @@ test("last night's sale that leaves this morning is none of today's when the net
   expect(globals.state.myAddon?.sales).toEqual([]);
 });
 
-test("today's first sale begins its list, although the device knows only yesterday's", async () => {
-  const { server } = await openChecks();
-  await globals.loadMyAddonSales();
-  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+async function beginNextShift(server: InProcessServer): Promise<void> {
   const morning = Date.parse("2026-07-17T11:00:00+03:00");
   vi.setSystemTime(morning);
   server.switches.setClock(morning);
   await server.api("photographer").post("/api/my/check", { amount: 500, client_key: "opens the shift" });
   const [city] = server.world.cities;
   if (city) dayOf(city, "2026-07-17").shifts.at(-1)?.issued.set("2", 2);
+}
+
+test("today's first sale begins its list, although the device knows only yesterday's", async () => {
+  const { server } = await openChecks();
+  await globals.loadMyAddonSales();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  await beginNextShift(server);
   const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
   await openChecks(server);
   await chooseFrames();
@@ -163,6 +172,19 @@ test("today's first sale begins its list, although the device knows only yesterd
   reads.off();
   await globals.loadMyAddonSales();
   expect([copy?.sales, copy?.totals]).toEqual([globals.state.myAddon?.sales, globals.state.myAddon?.totals]);
+});
+
+test("in a cabinet that is open since yesterday, today's first sale is taken off the stock once", async () => {
+  const { server } = await openChecks();
+  await listAfterItsCopy();
+  await beginNextShift(server);
+  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+  await globals.openAddonSaleDialog();
+  press(`${FRAME} [data-addon-select]`);
+  await submit();
+  await expect.poll(() => globals.state.myAddon?.totals.gross_minor).toBe(50_000);
+  await globals.loadMyAddonSales();
+  expect(globals.state.myAddon?.products.map(({ qty_remaining }) => qty_remaining)).toEqual([3, 2]);
 });
 
 test("the next customer's sale does not wait for the last one's answer", async () => {

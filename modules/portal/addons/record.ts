@@ -40,10 +40,11 @@ export function withLaterSales(addons: PortalAddonSales, reply: Reply): PortalAd
   }));
   const readOn = dayAt(onServerClock(asNumber(reply.offlineSavedAt)));
   const newest = [readOn, ...later.map(({ day }) => day)].sort().at(-1);
-  const known = newest === readOn ? addons : { ...addons, sales: [], totals: {} };
-  return later
-    .filter(({ day }) => day === newest)
-    .reduce((all, { receipt, key }) => withReceipt(all, receipt, key), known);
+  const ofNewest = later.filter(({ day }) => day === newest);
+  // Sales that were added before have begun the list already, and are off the stock.
+  const hasBegun = addons.sales.some(({ client_key }) => ofNewest.some(({ key }) => key === client_key));
+  const known = newest === readOn || hasBegun ? addons : { ...addons, sales: [], totals: {} };
+  return ofNewest.reduce((all, { receipt, key }) => withReceipt(all, receipt, key), known);
 }
 
 export function parseAddonSales(reply: Reply): PortalAddonSales {

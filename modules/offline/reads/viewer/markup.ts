@@ -19,6 +19,7 @@ const LEVELS: readonly unknown[] = ["0", "П", "Н", "Ш", "СШ", "ПРО", "С
 interface Drawing {
   /** The read's address, for codes that mean something of their own there. */
   path: string;
+  /** Of the budget; below zero once something had no place in it. */
   left: number;
   hasRecords: boolean;
 }
@@ -30,7 +31,7 @@ function cellsOf(row: unknown): unknown[] {
 
 function table(headers: unknown[], rows: unknown[], drawing: Drawing): Html {
   const shown = rows.slice(0, drawing.left);
-  drawing.left -= shown.length;
+  drawing.left -= rows.length;
   drawing.hasRecords = true;
   const head = headers.map(
     (header) => html`<th>${LEVELS.includes(header) ? `Уровень ${header}` : String(header)}</th>`,
@@ -84,19 +85,20 @@ function card(record: Fields, drawing: Drawing): Html[] {
     const shown = caption && isScalar(value) && value !== "" && fieldValue(drawing.path, key, value);
     return shown ? [html`<dt>${caption}</dt><dd>${shown}</dd>`] : [];
   });
-  if (!lines.length || drawing.left <= 0) return [];
+  if (!lines.length) return [];
   drawing.left--;
+  if (drawing.left < 0) return [];
   drawing.hasRecords = true;
   return [html`<dl class="card">${lines}</dl>`];
 }
 
 function drawData(data: unknown, drawing: Drawing, depth: number): Html[] {
-  if (!data || depth > MAX_DEPTH || drawing.left <= 0) return [];
+  if (!data || depth > MAX_DEPTH || drawing.left < 0) return [];
   if (Array.isArray(data)) {
     return data.flatMap((item) => {
-      if (!isText(item) || drawing.left <= 0) return drawData(item, drawing, depth + 1);
+      if (!isText(item)) return drawData(item, drawing, depth + 1);
       drawing.left--;
-      return [html`<p class="card">${typed(item)}</p>`];
+      return drawing.left < 0 ? [] : [html`<p class="card">${typed(item)}</p>`];
     });
   }
   if (!isRecord(data)) return [];
@@ -118,7 +120,7 @@ export function sectionHtml({ path, title, savedAt, context, data }: ListedRead)
   const records = drawData(data, drawing, 0);
   return html`<h2 class="title">${title}</h2>
     <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextHtml(context)}</span></p>
-    ${drawing.left <= 0 && html`<p class="tone-warn">${`Показаны первые ${BUDGET} записей. Раздел целиком виден при подключении.`}</p>`}
+    ${drawing.left < 0 && html`<p class="tone-warn">${`Показаны первые ${BUDGET} записей. Раздел целиком виден при подключении.`}</p>`}
     <div class="saved-reads-records">${records}</div>
     ${!drawing.hasRecords && html`<p class="muted">В этом сохранённом разделе нет записей для просмотра.</p>`}`;
 }

@@ -57,6 +57,13 @@ test("a long table is cut and says so, and the viewer goes with a preview or ano
   await expect.poll(viewer).toBeNull();
 });
 
+test("a table that just fits is not said to be cut", async () => {
+  const { reads, read } = signedInTab();
+  await read("/api/analysis", { ok: true, headers: ["П"], rows: Array(120).fill({ cells: [1] }) });
+  expect(await reads.openSaved()).toBe(true);
+  expect([textsOf("td").length, textsOf("[data-saved-content] .tone-warn")]).toEqual([120, []]);
+});
+
 test("a code is shown in words, as its folder's name, or not at all", async () => {
   const { reads, read } = signedInTab();
   await read("/api/documents/browse?folder=17", {
