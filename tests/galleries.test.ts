@@ -76,3 +76,36 @@ test("without a network a review shows the photo that was saved, and says so of 
   await page.context().setOffline(false);
   await expect(page.locator("[data-pgr-stage] img")).toHaveAttribute("src", /^\/api\/g\//);
 });
+
+/** As a camera makes them: to make one smaller takes a while. */
+async function takeLargePhotos(page: Page, count: number) {
+  const taken = await page.evaluate((many) => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 4000, height: 3000 });
+    const context = canvas.getContext("2d") as CanvasRenderingContext2D;
+    return Array.from({ length: many }, (_, place) => {
+      context.fillStyle = `hsl(${place * 50} 80% 50%)`;
+      context.fillRect(0, 0, 4000, 3000);
+      return canvas.toDataURL("image/jpeg").split(",")[1] ?? "";
+    });
+  }, count);
+  return taken.map((data, place) => ({
+    name: `${place}.jpg`,
+    mimeType: "image/jpeg",
+    buffer: Buffer.from(data, "base64"),
+  }));
+}
+
+test("photos that were chosen when the phone ended the page arrive once it is opened again", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  const photos = await takeLargePhotos(page, 6);
+  await openGalleries(page);
+  const card = cardOf(page, "Мария и Олег");
+  await expect(card).toContainText("3 фото");
+  await card.locator("input").setInputFiles(photos);
+  await expect(card).toContainText(/· [2-6] из 6/);
+  await page.reload();
+  await app.booted(page);
+  await openGalleries(page);
+  await expect(card).toContainText("9 фото", { timeout: 40_000 });
+  await expect(card).not.toContainText(/Готовлю|Ждут/);
+});

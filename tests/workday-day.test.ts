@@ -134,6 +134,27 @@ test.describe("closing the day", () => {
     await overtakeRead(app, page, commit, () => expect(page.locator("#dayStatus")).toHaveText("Смена закрыта"));
   });
 
+  test("whoever turns to another day meanwhile reads which one was closed, and which was not", async ({ app }) => {
+    app.expectError(/422/);
+    endAllShifts(app);
+    const page = await openWorkday(app, "manager");
+    const toasts = await watchToasts(page);
+    for (const [isRefused, said] of [
+      [true, "Нет итога"],
+      [false, "Смена закрыта · 9 выходов в базе"],
+    ]) {
+      const held = app.switches.hold({ ...COMMIT, times: 1 });
+      if (isRefused) app.switches.refuse({ ...COMMIT, times: 1 }, 422, { ok: false, error: said });
+      await closeDay(page);
+      await held.hit;
+      await button(page, "Предыдущий день").click();
+      await expect(page.locator("#businessDate")).toHaveValue(YESTERDAY);
+      held.off();
+      await toasts.saw(`Северогорск · 16.07 чт · ${said}`);
+      await button(page, "Следующий день").click();
+    }
+  });
+
   test("a half-filled shift that turns up while the question is open stops the closing", async ({ app }) => {
     endAllShifts(app);
     const page = await openWorkday(app, "manager");

@@ -13,5 +13,8 @@ test("without the clipboard's interface a text is copied out of a modal dialog, 
   button.addEventListener("click", async () => answers.push(await copyText("К выплате 5 000")));
   await userEvent.click(button);
   await expect.poll(() => answers).toEqual([true]);
-  expect(copied).toEqual(["К выплате 5 000"]);
+  // Whoever copies by key goes on from the same button.
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => answers).toEqual([true, true]);
+  expect(copied).toEqual(["К выплате 5 000", "К выплате 5 000"]);
 });

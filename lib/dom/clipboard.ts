@@ -1,4 +1,5 @@
 import { closest } from "./dom";
+import { topDialog } from "./modal-dialog";
 
 export const TEXT_FIELD =
   "textarea, [contenteditable]:not([contenteditable=false]), input:not([type=file], [type=checkbox], [type=radio], [type=button], [type=submit])";
@@ -33,10 +34,12 @@ export function namedScreenshots(pictures: readonly File[], NamedFile = File): F
 function copyBySelection(text: string): boolean {
   const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
   field.style.cssText = "position:fixed;left:-100vw";
+  const focused = document.activeElement;
   // Behind a modal dialog nothing can be selected, and the old text would stay.
-  (document.activeElement?.closest("dialog") ?? document.body).append(field);
+  (topDialog() ?? document.body).append(field);
   field.select();
   const isCopied = document.activeElement === field && document.execCommand("copy");
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   field.remove();
   return isCopied;
 }

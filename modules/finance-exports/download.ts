@@ -80,7 +80,7 @@ async function download(host: Host, url: string, fileName: string): Promise<void
 export function createDownloads(host: Host, changed: () => Promise<unknown>) {
   /** Addresses being fetched: a second press, or a resume, must not ask for the same file beside it. */
   const underWay = new Set<string>();
-  let isResuming = false;
+  let lastResume: Promise<unknown> = Promise.resolve();
 
   async function downloadExactExport(url: string, fileName: string): Promise<void> {
     if (underWay.has(url)) return;
@@ -105,11 +105,12 @@ export function createDownloads(host: Host, changed: () => Promise<unknown>) {
   }
 
   async function resumeExports(): Promise<void> {
-    if (!isResuming && navigator.onLine && canExport()) {
-      isResuming = true;
-      // What is left stays pending for the next resume, and the card says so.
-      await fetchPending(exportGuard()).catch(() => undefined);
-      isResuming = false;
+    if (navigator.onLine && canExport()) {
+      const guard = exportGuard();
+      // In turn: one may wait for the device's entries, and what was asked for meanwhile is not in its list. What is left
+      // stays pending for the next resume, and the card says so.
+      lastResume = lastResume.then(() => fetchPending(guard)).catch(() => undefined);
+      await lastResume;
     }
     await changed();
   }

@@ -92,8 +92,10 @@ export function createFilesCard(host: Host, resume: () => unknown) {
     else void renderExports();
   }
 
-  async function checkConnection(): Promise<void> {
+  async function checkConnection(_: string, control: HTMLElement): Promise<void> {
+    control.ariaBusy = "true";
     await resume();
+    control.ariaBusy = null;
     const isWaiting = offered().some(({ status }) => status === "pending");
     host.toast(
       isWaiting ? "Связи пока нет. Файлы подготовятся сами, когда она появится" : "Связь есть, все файлы готовы",

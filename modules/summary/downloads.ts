@@ -4,6 +4,14 @@ import { sendBeforeReport } from "../../lib/net/unsent";
 import { downloadFile } from "../../lib/screen/files/download";
 import type { Summary } from "./context";
 
+/** A file that waits for the device's entries says so, or it would be asked for twice. */
+export async function whileBusy(button: HTMLElement, file: Promise<void>): Promise<void> {
+  button.ariaBusy = "true";
+  await file.finally(() => {
+    button.ariaBusy = null;
+  });
+}
+
 /** Both files have the notes, also the one that was typed last: `noted` resolves once it is stored. */
 export async function downloadSummaryCsv({ host, month }: Summary, noted: Promise<unknown>): Promise<void> {
   const { summaryCity: city, cities } = host.state;

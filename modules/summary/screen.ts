@@ -12,7 +12,7 @@ import { createRunningMonth } from "../../lib/screen/running-month";
 import { createCards } from "./cards";
 import { followConnection } from "./connection";
 import type { Part, Summary } from "./context";
-import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx } from "./downloads";
+import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx, whileBusy } from "./downloads";
 import { createFrame } from "./frame";
 import { createMarks } from "./marks";
 import { createCityMonths } from "./month/cities";
@@ -183,8 +183,8 @@ export default defineScreen({
       click: {
         month: chooseMonth,
         "error-retry": load,
-        "sumb-csv": () => downloadSummaryCsv(summary, notes.settle()),
-        "sumb-xlsx": () => downloadSummaryXlsx(summary, notes.settle()),
+        "sumb-csv": (_, button) => whileBusy(button, downloadSummaryCsv(summary, notes.settle())),
+        "sumb-xlsx": (_, button) => whileBusy(button, downloadSummaryXlsx(summary, notes.settle())),
         "summary-backup": () => downloadBackup(summary),
       },
       change: { "month-select": (_, select) => chooseMonth(select.value) },

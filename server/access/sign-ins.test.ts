@@ -121,8 +121,12 @@ test("a regional manager's cities stay theirs under a new login, and do not go t
 });
 
 test("the login that a city pays before somebody has it is given, and never taken", async () => {
-  const { api, setFor } = start();
-  expect((await api("owner").send("PATCH", "/api/cities/1", { regional_tg: "Newcomer" })).status).toBe(200);
+  const { api, setFor, switches, world } = start();
+  const name = (regional_tg: string) => api("owner").send("PATCH", "/api/cities/1", { regional_tg });
+  expect((await name("Newcomer")).status).toBe(200);
+  // Today is still theirs, although it is not closed yet.
+  switches.setClock(world.now() + 24 * 3_600_000);
+  expect((await name("regional2")).status).toBe(200);
   const take = (login: string) => api("manager").post("/api/me/login", { login, currentPassword: "demo" });
   expect([(await take("newcomer")).status, (await take("gromova")).status]).toEqual([409, 200]);
   expect((await setFor("regional2", { login: "newcomer" })).status).toBe(200);

@@ -1,6 +1,6 @@
 // The arena's store. It belongs to the network, because a duel can span cities.
 import { asText } from "../../lib/parse";
-import { peopleOn } from "../cities/handovers";
+import { holdersOn } from "../cities/handovers";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
@@ -33,7 +33,7 @@ export function tiesOf(world: World): Duel[] {
  */
 export function presentRecipientOn(city: City, date: string): Actor | undefined {
   const decided = duelsOn(city, date).find((duel) => isOfCities(duel) && duel.status === "settled");
-  return decided?.sides.find((side) => side.city === city)?.leader ?? peopleOn(city, date).leader;
+  return decided?.sides.find((side) => side.city === city)?.leader ?? holdersOn(city, date).leader;
 }
 
 /** The one money duel that a photographer may have on a day. */

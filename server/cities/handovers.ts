@@ -8,19 +8,32 @@ import { presentRecipient } from "./leaders";
 type People = Pick<Terms, "leader" | "holders">;
 
 /** Oldest first. The people are those of the days before that date. */
-const handoversOf = cityRecords((): (People & { before: string })[] => []);
+export const handoversOf = cityRecords((): (People & { before: string })[] => []);
 
-const presentPeople = (city: City): People => ({ leader: presentRecipient(city), holders: presentHolders(city) });
+export const presentPeople = (city: City): People => ({
+  leader: presentRecipient(city),
+  holders: presentHolders(city),
+});
 
-/** Call it before the city's leader or one of its holders changes. */
+/** Call it before the city's leader or one of its holders changes, or may no longer lead it. */
 export function noteHandover(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
-  handoversOf(city).push({ before, ...presentPeople(city) });
+  // Whoever had it for a part of a day had no day of it.
+  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentPeople(city) });
+}
+
+/** How many handovers a day's date comes after, where that is decided and not told by the calendar. */
+const decidedAfter = cityRecords(() => new Map<string, number>());
+
+/** For a day that is opened again to be paid anew: so a leader who was named by mistake can be put right later on, too. */
+export function giveToPresent(city: City, date: string): void {
+  decidedAfter(city).set(date, handoversOf(city).length);
 }
 
 /** Who is paid for the day once it is closed. One that nobody led waits for the next leader. */
-export function peopleOn(city: City, date: string): People {
+export function holdersOn(city: City, date: string): People {
   const present = presentPeople(city);
-  const then = handoversOf(city).find(({ before }) => date < before);
+  const later = handoversOf(city).slice(decidedAfter(city).get(date));
+  const then = later.find(({ before }) => date < before);
   return { leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
 }

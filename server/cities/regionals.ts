@@ -7,6 +7,7 @@ import type { Account, City, KeptHolder, World } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { daysOpened } from "../workday/days";
 import { agreedTerms } from "../workday/records";
+import { handoversOf } from "./handovers";
 import { earnerOn, HOLDER_SETTINGS, type Holder, holderOf, holdsCity, isKept, REGIONAL_ROLES } from "./holders";
 
 /** One person's role in one city over a month, in whole units of the city's currency. */
@@ -24,10 +25,10 @@ export function salaryOf(holdings: readonly Holding[], role?: RegionalRole): num
   return sumOf(holdings, (holding) => (role && holding.role !== role ? 0 : holding.salary));
 }
 
-/** Of every day that keeps some. It makes none, so it may be asked for every city. */
+/** Of every day that keeps some or will, once it is closed. It makes none, so it may be asked for every city. */
 function keptHolders(city: City): KeptHolder[] {
-  const kept = [city.seed.terms.holders, ...daysOpened(city).map((day) => agreedTerms(day)?.holders)];
-  return kept.flatMap((holders) => Object.values(holders ?? {}));
+  const kept = [city.seed.terms, ...handoversOf(city), ...daysOpened(city).map(agreedTerms)];
+  return kept.flatMap((people) => Object.values(people?.holders ?? {}));
 }
 
 /** Whether any day's share can be theirs. */

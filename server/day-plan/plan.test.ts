@@ -130,7 +130,11 @@ test.each([
 });
 
 test("a mentor who is changed after the first check is paid for teaching, unless the shift names somebody else", async () => {
-  const { patch, api } = planAt();
+  const { patch, api, server } = planAt();
+  // One of the mentors is finishing their last shift here.
+  const owner = server.api("owner");
+  const { employees } = (await owner.get<{ employees: RosterEmployee[] }>("/api/employees?city=severogorsk")).body;
+  await owner.post("/api/employees", { ...employees.find(({ id }) => id === "103"), city: "primorsk" });
   const newcomer = async () =>
     (await api.get<WorkDayReply>(WORKDAY)).body.shifts.find(({ employee_name }) => employee_name === "Софья Лунина");
   const trainers: unknown[] = [(await newcomer())?.trainee_name];

@@ -4,7 +4,9 @@ import { asRecord, asText } from "../../lib/parse";
 import { isClockTime, readChoice, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { type Author, cardOfPerson, type Employee } from "../ground/world";
-import { saveShift } from "../workday/shifts";
+import { nameOf } from "../workday/days";
+import { storeShiftFields, typedDifferences } from "../workday/shift-fields";
+import { shiftTrail } from "../workday/trails";
 import { shiftsOfRow } from "./actual";
 import { rowById } from "./guards";
 import { hintsBefore } from "./hints";
@@ -83,10 +85,16 @@ export function upsertRow({ plan }: PlannedDay, payload: Body) {
 function followMentor(author: Author, { city, day }: PlannedDay, row: Row, mentorId = row.mentorId): void {
   if (mentorId === row.mentorId) return;
   const trainee_name = cardOfPerson(city, mentorId)?.fullName ?? "";
-  for (const { id, fields } of shiftsOfRow(day, row)) {
+  for (const shift of shiftsOfRow(day, row)) {
+    const { fields } = shift;
     const isAsPlanned = fields.trainee_employee_id === row.mentorId && (row.mentorId || !fields.trainee_name);
-    if (fields.level_code === "P" && isAsPlanned)
-      saveShift(author, day, { id, trainee_employee_id: mentorId, trainee_name });
+    if (fields.level_code !== "P" || !isAsPlanned) continue;
+    const next = { ...fields, trainee_employee_id: mentorId, trainee_name };
+    const summary = `выход «${nameOf(shift)}» — ${typedDifferences(fields, next).join(", ")}`;
+    // Not as a typed save, which takes nobody whose card is in another city: a mentor may be finishing their last shift here.
+    shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit", summary }, () =>
+      storeShiftFields(day, shift, next),
+    );
   }
 }
 

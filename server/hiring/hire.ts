@@ -37,11 +37,13 @@ export function unlinkHire(call: Call, { id }: Employee): void {
 /** Somebody who has been moved to another city since has their first day there, unless they had it before that. */
 function isExpectedIn(city: City, date: string, hiredIn: City, employeeId: string): boolean {
   if (!employeeId) return city === hiredIn;
-  const hasCome = liveShifts(peekDay(hiredIn, date)).some(({ fields }) => employeeIdOf(hiredIn, fields) === employeeId);
-  if (hasCome) return city === hiredIn;
   const isEmployed = city.employees.some(({ id, status }) => id === employeeId && status !== "fired");
+  // Asked last: a day that nobody has opened is made for it.
+  const hasCome = () =>
+    liveShifts(peekDay(hiredIn, date)).some(({ fields }) => employeeIdOf(hiredIn, fields) === employeeId);
+  if (city === hiredIn) return isEmployed || hasCome();
   // A past day of the new city would wait for somebody who came there only later.
-  return isEmployed && (city === hiredIn || date >= businessDate(city));
+  return isEmployed && date >= businessDate(city) && !hasCome();
 }
 
 export function firstDaysOn(city: City, date: string): Offer[] {

@@ -147,6 +147,22 @@ test("whoever only looks on or hires by now no longer leads the city, nor gets i
   expect([answer.status, (await row())?.leaderSalaryResolved]).toEqual([200, false]);
 });
 
+test.each([
+  ["lost the city", { action: "revoke_city", city: "severogorsk" }],
+  ["got another role", { action: "save", role: "recruiter", cities: ["severogorsk"] }],
+])(
+  "a leader who has %s is still paid for the day before, also where it is closed by the next",
+  async (_case, change) => {
+    const { server, owner, post, name, salaryDay } = openPayroll("severogorsk");
+    await post("/api/work-day/reopen", { date: YESTERDAY, reason: "проверка" });
+    const account = { targetRef: `a:${server.account("manager").accountId}`, expectedRevision: 0, expectedActorId: 1 };
+    expect((await owner.post("/api/admin/account-access", { ...account, ...change })).status).toBe(200);
+    expect((await name("admin")).status).toBe(200);
+    await post("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+    expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true, leaderName: "Ольга Громова" });
+  },
+);
+
 test("a day is paid to who had the city then, also where it is closed later; one that nobody led waits for a leader", async () => {
   const home = openPayroll("severogorsk");
   const regional = () => {
@@ -165,6 +181,10 @@ test("a day is paid to who had the city then, also where it is closed later; one
   await home.name("manager");
   const leaders = await Promise.all([YESTERDAY, TEST_DATE].map(home.salaryDay));
   expect(leaders.map((day) => day?.leaderName)).toEqual(["Ольга Громова", "Оксана Селезнёва"]);
+  // Who was named by mistake is put right so.
+  await home.post("/api/work-day/reopen", { date: TEST_DATE, reason: "проверка", terms: "present" });
+  await home.post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  expect((await home.salaryDay(TEST_DATE))?.leaderName).toBe("Ольга Громова");
 
   const { row, salaryDay, name, pay, post } = openPayroll("kedrovsk");
   expect(await row()).toMatchObject({ leaderSalaryResolved: false, leaders: { length: 2 } });

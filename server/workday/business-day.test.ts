@@ -143,7 +143,12 @@ test("a closed day keeps its money until an approver reopens it, and still takes
   await owner.send("PATCH", "/api/cities/1", { admin_pct: 0.5 });
   expect((await read()).finance).toEqual(closed.finance);
   expect((await post("/api/work-day/reopen", { reason })).status).toBe(403);
-  await owner.post("/api/work-day/reopen", { city: closed.city, date: closed.date, reason });
+  const reopen = async (terms: string) =>
+    (await owner.post("/api/work-day/reopen", { city: closed.city, date: closed.date, reason, terms })).status;
+  // The last one comes from a colleague, who was asked at the same time.
+  expect([await reopen("ask"), await reopen("present"), await reopen("present"), await reopen("agreed")]).toEqual([
+    409, 200, 200, 409,
+  ]);
   expect(await read()).toMatchObject({ day: { status: "open" }, finance: { adminPct: 0.5 } });
 });
 

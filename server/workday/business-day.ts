@@ -8,7 +8,7 @@ import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentRecipientOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { peopleOn } from "../cities/handovers";
+import { giveToPresent, holdersOn, presentPeople } from "../cities/handovers";
 import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
@@ -109,17 +109,18 @@ function closingTerms(day: Day): Terms {
     ...presentTerms(city),
     shares: sharesOn(day),
     leader: presentRecipientOn(city, date),
-    holders: peopleOn(city, date).holders,
+    holders: holdersOn(city, date).holders,
   };
 }
 
-/** Whether closing it anew would pay the day by other rates or shares, or to others. One that waits for somebody goes to the next. */
-function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const next = { city, holders: peopleOn(city, date).holders };
-  const isOthers = (role: RegionalRole) => earnerOn({ city, holders }, role).username !== earnerOn(next, role).username;
+/** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
+function haveTermsChanged({ city }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
+  const next = presentPeople(city);
+  const isOthers = (role: RegionalRole) =>
+    earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
   return (
     !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
-    (leader !== undefined && leader.id !== presentRecipientOn(city, date)?.id) ||
+    (leader !== undefined && leader.id !== next.leader?.id) ||
     REGIONAL_ROLES.some(isOthers)
   );
 }
@@ -165,21 +166,27 @@ function commit(author: Author, day: Day, body: Body): void {
  * One corrected check must not change unseen what everybody else is paid for that day. Whoever sends `terms` is asked, and says
  * whether the day goes on by those that it was closed with.
  */
-function reopen(author: Author, day: Day, reason: string, terms: unknown): void {
-  if (!day.closedWith) return;
+function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
+  if (!day.closedWith) {
+    // A colleague was asked the same, and was faster.
+    if (terms !== (day.keptTerms ? "present" : "agreed")) return;
+    const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
+    throw conflict(message, businessDayTrail.lastChange(call, day.id));
+  }
   const isAgreed = agreedShares(day.city, day.date) !== undefined;
   if (terms === "ask" && !isAgreed && haveTermsChanged(day, day.closedWith))
     throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
       code: "WORK_DAY_TERMS_CHANGED",
     });
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
-  businessDayTrail.changed(author, { day }, note, () => {
+  businessDayTrail.changed(call, { day }, note, () => {
     day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
+    if (!day.keptTerms) giveToPresent(day.city, day.date);
     day.closedWith = undefined;
   });
-  withdrawOffers(author, day);
-  recordEvent(author, day, { kind: "day_reopened" });
-  announceReopening(author, day, reason);
+  withdrawOffers(call, day);
+  recordEvent(call, day, { kind: "day_reopened" });
+  announceReopening(call, day, reason);
 }
 
 export const businessDayRoutes = [

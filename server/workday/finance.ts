@@ -6,7 +6,7 @@ import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
-import { peopleOn } from "../cities/handovers";
+import { holdersOn } from "../cities/handovers";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { Actor, City, Terms } from "../ground/world";
@@ -91,7 +91,7 @@ export function workOf(day: Day): DayWork {
     isClosed: closedWith !== undefined,
     shares: sharesOn(day),
     leader: agreedTerms(day)?.leader,
-    holders: agreedTerms(day)?.holders ?? peopleOn(city, date).holders,
+    holders: agreedTerms(day)?.holders ?? holdersOn(city, date).holders,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
       addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),

@@ -97,6 +97,18 @@ test("the reset keeps language, city and the phone's tab bar", () => {
   expect(toggleHelpMode).toHaveBeenCalledWith(false);
 });
 
+test("a dark look is printed in a light one's ink, and comes back", () => {
+  hydrateWith({ monoTheme: "dark" });
+  const themes = ["beforeprint", "afterprint"].map((moment) => {
+    dispatchEvent(new Event(moment));
+    return [root.dataset.theme, root.dataset.monoTheme];
+  });
+  expect(themes).toEqual([
+    ["light", "light"],
+    ["dark", "dark"],
+  ]);
+});
+
 test("a device that refuses to store still changes its look until the page is left", () => {
   vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");

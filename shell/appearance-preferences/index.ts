@@ -12,6 +12,7 @@ import {
   announceGrouping,
   applyDensityPref,
   applyLessMotionPref,
+  applyPaperTheme,
   applyTheme,
   restyleLeftScreens,
   themeInForce,
@@ -36,6 +37,9 @@ const LOOK_FIELDS = [
 new MutationObserver(() => applyTheme(elements.themeToggle)).observe(document.body, {
   attributeFilter: ["data-mono-route"],
 });
+
+addEventListener("beforeprint", applyPaperTheme);
+addEventListener("afterprint", () => applyTheme(elements.themeToggle));
 
 export function applyThemePref(): void {
   applyTheme(elements.themeToggle);

@@ -43,6 +43,13 @@ export function applyTheme(toggle: HTMLElement | undefined): void {
   toggle?.setAttribute("aria-label", shade === "light" ? "Тёмная тема" : "Светлая тема");
 }
 
+/** Paper is white: the figures of a dark theme would hardly be seen on it. */
+export function applyPaperTheme(): void {
+  const { dataset } = document.documentElement;
+  dataset.theme = "light";
+  if (dataset.monoTheme) dataset.monoTheme = "light";
+}
+
 export function applyDensityPref(): void {
   Object.assign(document.documentElement.dataset, {
     density: chosen("density"),

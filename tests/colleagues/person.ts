@@ -49,6 +49,7 @@ const SUBJECTS = [
   [/собеседован/i, /interview/],
 ] as const;
 
+const REASON = "dialog[open] .danger-action-form textarea";
 const YES = "#confirmDialog[open] #confirmOkBtn";
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
@@ -186,13 +187,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     },
     /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
     async answer(): Promise<void> {
-      const reason = "dialog[open] .danger-action-form textarea";
-      await seen(`${reason}, ${YES}`)
+      await seen(`${REASON}, ${YES}`)
         .waitFor({ timeout: 1500 })
         .catch(() => {});
       if (await seen(YES).isVisible()) await me.press(YES);
-      if (!(await seen(reason).isVisible())) return;
-      await me.type(reason, "Ошиблись в сумме");
+      if (!(await seen(REASON).isVisible())) return;
+      await me.type(REASON, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
     },
     /** What waited may be refused, or asked about, while the person already does something else. */
@@ -211,7 +211,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     async clear(): Promise<void> {
       await me.hearRefusal();
       for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        if (await seen(YES).isVisible()) await me.press(YES);
+        // What was typed may only now have led to a question.
+        if (await seen(`${REASON}, ${YES}`).isVisible()) await me.answer();
         else await me.key("Escape");
       }
     },

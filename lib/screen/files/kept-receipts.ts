@@ -2,6 +2,7 @@
 // still on the device, and listed as unsent when its record's receipts are opened again.
 import { waitAtMost } from "../../async";
 import { deviceDatabase } from "../../device-database";
+import { markPage } from "../../living-page";
 
 interface KeptReceipt {
   /** Its upload's. */
@@ -39,4 +40,26 @@ export const dropReceipt = (key: string) => transact("readwrite", (store) => sto
 
 export async function keptReceipts(scope: string): Promise<KeptReceipt[]> {
   return (await transact<KeptReceipt[]>("readonly", (store) => store.index("scope").getAll(scope))) ?? [];
+}
+
+/** For files that a form or a list holds until it can hand them on. Another tab gets them only once this page is gone. */
+export function keepForPage(signal: AbortSignal) {
+  const page = markPage(signal);
+  const keyOf = (key: string) => `${page.name} ${key}`;
+  return {
+    keep(receipt: KeptReceipt) {
+      page.hold();
+      return keepReceipt({ ...receipt, key: keyOf(receipt.key) });
+    },
+    drop: (key: string) => dropReceipt(keyOf(key)),
+
+    /** What pages that are gone have left, as they kept it. `forget` it once it is taken over. */
+    async left(scope: string) {
+      const [receipts, isLiving] = await Promise.all([keptReceipts(scope), page.whoLives()]);
+      return receipts.flatMap(({ key: stored, file }) => {
+        const [owner = "", key = ""] = stored.split(" ");
+        return isLiving(owner) ? [] : { key, file, forget: () => dropReceipt(stored) };
+      });
+    },
+  };
 }

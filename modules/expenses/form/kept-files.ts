@@ -2,23 +2,21 @@
 // «Сохранить» the outbox has them.
 import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../../lib/domain/receipts";
-import { markPage } from "../../../lib/living-page";
 import { newClientKey } from "../../../lib/net/client-key";
-import { dropReceipt, keepReceipt, keptReceipts, receiptScope } from "../../../lib/screen/files/kept-receipts";
+import { keepForPage, receiptScope } from "../../../lib/screen/files/kept-receipts";
 import { type Draft, mayHaveArrived } from "./draft";
 
 export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal">) {
   const keys = new Map<File, string>();
   /** Until their expense is refused the outbox has them. */
   const pressed = new WeakSet<File>();
-  /** Its name begins the keys of this page's files. */
-  const page = markPage(signal);
+  const kept = keepForPage(signal);
   const scopeOf = ({ city, kind }: Draft) => receiptScope(receiptActor(state), "/api/expenses", { city, kind });
 
   function drop(files: readonly File[]): void {
     for (const file of files) {
       const key = keys.get(file);
-      if (key) void dropReceipt(key);
+      if (key) void kept.drop(key);
       keys.delete(file);
     }
   }
@@ -30,12 +28,10 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
       const isInOutbox = (file: File) => pressed.has(file) && mayHaveArrived(draft);
       // The server offers again what came from the share sheet.
       const isKept = (file: File) => keys.has(file) || draft.stagedIds.has(file) || isInOutbox(file);
-      const added = draft.files.filter((file) => !isKept(file));
-      if (added.length) page.hold();
-      for (const file of added) {
-        const key = `${page.name} ${newClientKey()}`;
+      for (const file of draft.files.filter((each) => !isKept(each))) {
+        const key = newClientKey();
         keys.set(file, key);
-        void keepReceipt({ key, file, scope: scopeOf(draft) });
+        void kept.keep({ key, file, scope: scopeOf(draft) });
       }
     },
 
@@ -47,9 +43,8 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
 
     /** What a page that is gone has left. Another tab's form has its own. */
     async recall(draft: Draft, take: (files: File[]) => boolean): Promise<void> {
-      const [receipts, isLiving] = await Promise.all([keptReceipts(scopeOf(draft)), page.whoLives()]);
-      const left = receipts.filter(({ key }) => !isLiving(key.split(" ")[0] ?? ""));
-      if (left.length && take(left.map(({ file }) => file))) for (const { key } of left) void dropReceipt(key);
+      const left = await kept.left(scopeOf(draft));
+      if (left.length && take(left.map(({ file }) => file))) for (const { forget } of left) void forget();
     },
   };
 }

@@ -12,9 +12,9 @@ import { failEntry } from "./fail";
 import { type Fence, learnNewGrant, pauseAccess } from "./fence";
 import { distrustIdentity } from "./identity-record";
 import { judgeReply } from "./judge-reply";
-import { keepReceipt } from "./kept-receipts";
 import { isOwnWrite, isScopedWrite } from "./kinds";
 import { presentHooks } from "./owners";
+import { keepProvenWrite } from "./proven-writes";
 import { changeQueued, deleteQueued, queuedEntries } from "./queue";
 import { deferRetry } from "./retry";
 import { maySendNow } from "./rights";
@@ -94,7 +94,7 @@ const isListed = ({ meta: { kind } }: OutboxEntry) => kind === "check" || kind =
 
 function end(entry: OutboxEntry, receipt: Reply): Promise<void> {
   if (isScopedWrite(entry)) return confirm(entry, receipt);
-  return isListed(entry) ? keepReceipt(entry, receipt) : deleteQueued(entry.id);
+  return isListed(entry) ? keepProvenWrite(entry, receipt) : deleteQueued(entry.id);
 }
 
 async function accept(entry: OutboxEntry, pass: Pass, receipt: Reply): Promise<Outcome> {

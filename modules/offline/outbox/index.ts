@@ -22,10 +22,10 @@ import {
   reminderLease,
   snapshotRow,
 } from "./identity-record";
-import { keepReceipt, provenWrites } from "./kept-receipts";
 import { isOwnWrite, isReminderWrite, isResourceWrite, isShiftWrite } from "./kinds";
 import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
+import { keepProvenWrite, provenWrites } from "./proven-writes";
 import { changeQueued, deleteQueued, putQueued, queuedEntries, queueRecords } from "./queue";
 import { resourceDoors } from "./resource-doors";
 import { requestBackgroundSync } from "./retry";
@@ -155,7 +155,7 @@ export const pwa = publish("TarkelPWA", {
   holdQueue,
   requestBackgroundSync,
   isCheckAcknowledged,
-  keepReceipt,
+  keepProvenWrite,
   provenWrites,
   reconcileScoped,
   retryFailed,

@@ -1,6 +1,6 @@
 import type { PortalGalleryRow } from "../../../contracts/galleries";
 import { localGalleryId } from "../../../lib/domain/own-writes";
-import { asRecord, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { createdId, keyOf, rows, saved } from "./snapshots";
 import { keptRow } from "./values";
 
@@ -19,7 +19,9 @@ export async function galleries(): Promise<PortalGalleryRow[]> {
   }
   for (const { kind, receipt, savedAt } of confirmed) {
     const row = list.get(asText(asRecord(receipt.offlineReceipt).galleryId));
-    if (kind === "gallery-photo" && row && savedAt > snapshot.savedAt) row.photoCount++;
+    // The server may have had it already, from another try or as another file.
+    if (kind === "gallery-photo" && row && savedAt > snapshot.savedAt)
+      row.photoCount = Math.max(row.photoCount, asNumber(receipt.photoCount));
   }
   for (const entry of pending) {
     const hasArrived = snapshot.value.galleries.some(({ clientKey }) => clientKey === keyOf(entry));

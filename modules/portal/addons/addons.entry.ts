@@ -8,10 +8,10 @@ import { createRead } from "../../../lib/screen/read";
 import { cabinetHost, myUrl, onShiftMoneyChanged, refusesInPreview } from "../cabinet";
 import { SALE_PATH, saleIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
-import { withLaterReceipts } from "../writes/receipts";
+import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { createSaleDialog } from "./dialog";
 import { addonBlockHtml } from "./markup";
-import { parseAddonSales } from "./record";
+import { parseAddonSales, withLaterSales } from "./record";
 
 const FAILURE = "Допродажи не загрузились";
 /** With a customer waiting, the stock that is held will do; the server tests it anyway. */
@@ -32,6 +32,8 @@ export default defineEntry({
     const host = cabinetHost(appHost);
     const dialog = createSaleDialog(host);
     const restored = saleIntent.restore();
+    /** When the server's last list was asked for. */
+    let listedAt = 0;
 
     const read = createRead(host, {
       url: () => myUrl(SALE_PATH),
@@ -45,9 +47,19 @@ export default defineEntry({
       failure: FAILURE,
     });
 
+    /** A copy that is older than the screen is not shown, nor are the sales that were added to it. */
+    async function addLaterSales(): Promise<void> {
+      const later = await withLaterReceipts(SALE_PATH, { offlineSavedAt: listedAt });
+      // An amendment would end a newer read.
+      if (receiptsIn(later).length && !read.status.loading) read.amend((addons) => withLaterSales(addons, later));
+    }
+
     /** A sale that the server lists is confirmed, whatever became of its reply. */
     async function settle(reading: Promise<boolean>): Promise<boolean> {
+      const askedAt = Date.now();
       const [isFresh] = await Promise.all([reading, restored]);
+      if (isFresh) listedAt = askedAt;
+      else await addLaterSales();
       const actor = presentOwner()?.expected_actor;
       for (const { client_key } of read.data?.sales ?? [])
         if (actor && client_key) saleIntent.confirm(actor, client_key);

@@ -109,10 +109,14 @@ test("a sale that left in a moment of signal is listed, and off the stock, once 
   const { server } = await openChecks();
   await globals.loadMyAddonSales();
   await globalThis.TarkelOfflineOperations?.whenReadSaved(SALE.path);
+  // The screen is renewed sooner than the copy.
+  vi.setSystemTime(Date.now() + 20_000);
+  await globals.loadMyAddonSales();
   const reads = server.switches.cut({ method: "GET", path: /^\/api\/my\// });
   await chooseFrames();
   await submit();
   await vi.waitUntil(() => !page().addonSaleDialog.open);
+  await expect.poll(() => globals.state.myAddon?.sales.length).toBe(2);
 
   await openChecks(server);
   await globals.loadMyAddonSales();

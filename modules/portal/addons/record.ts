@@ -32,7 +32,7 @@ function withReceipt(addons: PortalAddonSales, { sale: sent }: Reply, client_key
 const dayAt = (moment: number) => cityOperationalDateIso(portalTz(), new Date(moment));
 
 /** The first sale of a new day begins its list; one of an earlier day, such as last night's that has waited, changes nothing. */
-function withLaterSales(addons: PortalAddonSales, reply: Reply): PortalAddonSales {
+export function withLaterSales(addons: PortalAddonSales, reply: Reply): PortalAddonSales {
   const later = receiptsIn(reply).map(({ body, receipt, savedAt }) => ({
     day: dayAt(Date.parse(asText(body.source_event_at)) || onServerClock(savedAt)),
     key: asText(body.client_key),

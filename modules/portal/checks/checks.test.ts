@@ -138,21 +138,28 @@ test("a waiting check that leaves while another screen is open is listed in the 
   expect([confirmedAmounts()[0], shownTotal(), waitingAmounts()]).toEqual([700, SEEDED + 700, []]);
 });
 
-test("a corrected check keeps its new sum when the signal goes right after the correction", async () => {
-  const { server } = await openChecks();
-  await punch("500");
-  const correction = server.switches.holdReply({ method: "PATCH", path: /^\/api\/my\/checks\// });
-  await correct("900");
-  await correction.hit;
-  server.switches.cut({ method: "GET", path: /^\/api\/my\// });
-  correction.off();
-  await vi.waitUntil(() => !dialog().checkDialog.open);
-  await punch("700");
-  for (const reopen of [() => undefined, () => openChecks(server)]) {
-    await reopen();
-    expect([confirmedAmounts().slice(0, 2), shownTotal()]).toEqual([[700, 900], SEEDED + 1600]);
-  }
-});
+test.each(["after", "before"])(
+  "a corrected check keeps its new sum when the signal goes right away and the next check comes %s the answer",
+  async (turn) => {
+    const { server } = await openChecks();
+    await punch("500");
+    const correction = server.switches.holdReply({ method: "PATCH", path: /^\/api\/my\/checks\// });
+    await correct("900");
+    await correction.hit;
+    server.switches.cut({ method: "GET", path: /^\/api\/my\// });
+    if (turn === "before") {
+      press("#closeCheckDialog");
+      await punch("700");
+    }
+    correction.off();
+    await expect.poll(() => confirmedAmounts().includes(900)).toBe(true);
+    if (turn === "after") await punch("700");
+    for (const reopen of [() => undefined, () => openChecks(server)]) {
+      await reopen();
+      expect([confirmedAmounts().slice(0, 2), shownTotal()]).toEqual([[700, 900], SEEDED + 1600]);
+    }
+  },
+);
 
 test("the first check of a day begins its list, although the device knows only yesterday's", async () => {
   const { server } = await openChecks();

@@ -6,7 +6,6 @@ import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { asNumber, asRecord } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import { myUrl } from "../cabinet";
@@ -25,7 +24,6 @@ const EXPIRY = { lagMs: 250, leastMs: 500 };
 /** The check that has just been confirmed, and what stood on the screen before it. */
 interface Arrival {
   key: string;
-  total: number;
   before: DayChecks;
 }
 
@@ -55,10 +53,10 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   function paintTop(day: DayChecks | undefined): void {
     const { rank = { label: "", emoji: "" }, streakDays = 0, shiftTotal } = day ?? {};
+    const totalBefore = arrival?.before.date === day?.date ? (arrival?.before.shiftTotal ?? 0) : 0;
     // An unchanged total is left alone, so that a re-read does not cut its count-up short.
     if (shiftTotal === undefined) paintText(page.checkShiftTotal, "—");
-    else if (shiftTotal !== shownTotal)
-      animateMoney(page.checkShiftTotal, arrival?.total ?? 0, shiftTotal, Boolean(arrival));
+    else if (shiftTotal !== shownTotal) animateMoney(page.checkShiftTotal, totalBefore, shiftTotal, Boolean(arrival));
     shownTotal = shiftTotal;
     page.checkRank.hidden = !rank.label;
     paintText(page.checkRankEmoji, rank.emoji);
@@ -112,8 +110,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   function applyReceipt(receipt: Reply, key: string, animate: boolean): void {
     const before = read.data;
     if (!before) return;
-    const total = asNumber(asRecord(receipt.game).prevTotal, before.shiftTotal);
-    arrival = animate && !gamifReduceMotion() ? { key, total, before } : undefined;
+    arrival = animate && !gamifReduceMotion() ? { key, before } : undefined;
     try {
       read.amend((day) => withReceipt(day, receipt, key));
     } finally {

@@ -54,6 +54,8 @@ function parseRow(check: Record<string, unknown>, readAt: number): CheckRow {
   };
 }
 
+const takingsOf = ({ amount, voided }: CheckRow) => (voided ? 0 : amount);
+
 function parseGame(game: unknown): Pick<DayChecks, "rank" | "streakDays"> {
   const { rank, streakDays } = asRecord(game);
   const { label, emoji } = asRecord(rank);
@@ -66,10 +68,7 @@ export function parseDayChecks(reply: Reply): DayChecks {
   const checks = asRecords(reply.checks).map((check) => parseRow(check, readAt));
   return {
     date: asText(reply.date),
-    shiftTotal: asNumber(
-      reply.shiftTotal,
-      sumOf(checks, ({ amount, voided }) => (voided ? 0 : amount)),
-    ),
+    shiftTotal: asNumber(reply.shiftTotal, sumOf(checks, takingsOf)),
     count: asNumber(reply.count, checks.length),
     checks,
     ...parseGame(reply.game),
@@ -79,7 +78,7 @@ export function parseDayChecks(reply: Reply): DayChecks {
 
 /**
  * A proven receipt in the list. The first of a new day begins its list; one of an earlier day, such as last night's that has
- * waited, changes nothing.
+ * waited, changes nothing. Receipts come in any order, and the total of each knows of others: only its own sum is added.
  */
 export function withReceipt(day: DayChecks, receipt: Reply, key: string, cameAt = Date.now()): DayChecks {
   const date = asText(receipt.dayDate);
@@ -92,12 +91,12 @@ export function withReceipt(day: DayChecks, receipt: Reply, key: string, cameAt 
     date,
     checks: [row, ...known.checks],
     count: known.count + 1,
-    shiftTotal: asNumber(receipt.shiftTotal, known.shiftTotal),
+    shiftTotal: known.shiftTotal + takingsOf(row),
     ...parseGame(receipt.game),
   };
 }
 
-/** A confirmed correction. The total that came with it may be older than the list. */
+/** A confirmed correction. */
 export function withCorrection(
   day: DayChecks,
   { id, amount, _offlineCurrent }: Pick<CheckRow, "id" | "amount" | "_offlineCurrent">,

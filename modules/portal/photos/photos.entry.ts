@@ -1,5 +1,6 @@
 // The cabinet's galleries: photos for a client behind a link, and the manager's review of them.
 import type { PortalTab } from "../../../contracts/portal";
+import { warnOnFailure } from "../../../lib/async";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -63,9 +64,11 @@ export default defineEntry({
     );
 
     const tab: PortalTab = {
-      open(visit) {
+      async open(visit) {
         visit.signal.addEventListener("abort", review.close);
-        return list.read.load(visit);
+        const isLoaded = await list.read.load(visit);
+        warnOnFailure("[galleries] photos of an earlier page are left", uploads.goOn);
+        return isLoaded;
       },
       async refresh(context) {
         const results = await Promise.all([list.read.refresh(context), review.refresh(context)]);

@@ -181,16 +181,22 @@ test("a photo that the device could not keep waits for the retry, which queues o
   expect(arrived).toMatchObject(Array(3).fill({ width: 600, height: 400, file: { type: "image/jpeg" } }));
 });
 
-test("a photo that has left stays counted when the signal goes right after it", async () => {
+test.each([
+  ["another", 1, "5 фото"],
+  ["the same", 0, "4 фото"],
+])("%s photo that has left is counted right when the signal goes after it", async (_which, variant, count) => {
   const { server } = await openGalleries();
-  const arrival = server.switches.holdReply(PHOTOS);
   choose(FRESH, [picture(0)]);
+  await soon(() => cardOf(FRESH)?.textContent).toContain("4 фото");
+  const arrival = server.switches.holdReply(PHOTOS);
+  choose(FRESH, [picture(variant)]);
   await arrival.hit;
   server.switches.cut({ method: "GET", path: /^\/api\/my\// });
   arrival.off();
-  await soon(() => cardOf(FRESH)?.textContent).toContain("4 фото");
+  await drainOutbox();
+  await soon(() => cardOf(FRESH)?.textContent).toContain(count);
   await openGalleries(server);
-  await soon(() => cardOf(FRESH)?.textContent).toContain("4 фото");
+  await soon(() => cardOf(FRESH)?.textContent).toContain(count);
 });
 
 test("with a network, photos that the device has no room for go directly, each once", async () => {

@@ -125,7 +125,7 @@ async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
     const proven = { actorRef: envelope.expected_actor, path, body: { ...envelope } };
     if (isStillOwner(envelope))
       warnOnFailure("[portal] a receipt was not kept for a start without a network", () =>
-        globalThis.TarkelPWA?.keepReceipt(proven, direct.reply),
+        globalThis.TarkelPWA?.keepProvenWrite(proven, direct.reply),
       );
     return { ...direct, isRepeat: direct.isRepeat || isRepeat };
   }

@@ -13,7 +13,7 @@ import { eventsHtml, filesHtml, statusChipHtml, waitingHtml } from "../core/look
 import { COMMENT_LIMIT, isClosed, todayIso } from "../core/rules";
 import { sourceLinkHtml } from "../core/source-link";
 import type { Workspace } from "./context";
-import { ACTIONS, type Action, actionMarks, assigneeHtml, closedOf, dueHtml, isOver, menuHtml } from "./pieces";
+import { ACTIONS, type Action, actionMarks, assigneeHtml, dueHtml, isOver, menuHtml, progressOf } from "./pieces";
 import { countsOf, groupKeyOf, personKeyOf } from "./queue";
 
 const CLOSE = { "data-tbx-close": true };
@@ -129,15 +129,15 @@ function linkRowHtml(task: TaskRecord, name: Html): Html {
     ${name}<span class="task-link-facts">${statusChipHtml(task)}${dueHtml(task)}</span>${icon("chevron-right")}</button></li>`;
 }
 
-function groupInspectorHtml(key: string, tasks: readonly TaskRecord[]): Html {
-  const [total, done] = [tasks.length, closedOf(tasks)];
+function groupInspectorHtml(workspace: Workspace, key: string, tasks: readonly TaskRecord[]): Html {
+  const [total, done] = progressOf(workspace, tasks);
   return inspectorHtml({
     key,
     eyebrow: "Групповая задача",
     title: typed(tasks[0]?.title ?? ""),
     close: CLOSE,
     sections: html`<div class="task-share"><p><strong class="figure">${done}/${total}</strong> <span>исполнителей завершили</span></p>${meterHtml({ value: done, of: total, tone: "good" })}</div>
-      ${sectionHtml("Исполнители", html`<ul class="task-links">${tasks.map((task) => linkRowHtml(task, assigneeHtml(task)))}</ul>`, total)}`,
+      ${sectionHtml("Исполнители", html`<ul class="task-links">${tasks.map((task) => linkRowHtml(task, assigneeHtml(task)))}</ul>`, tasks.length)}`,
   });
 }
 
@@ -168,7 +168,7 @@ export function selectionHtml(workspace: Workspace): Html | undefined {
   const tasks = selectedTasks(workspace.scoped() ?? [], selected);
   const [first] = tasks;
   if (!first) return undefined;
-  if (selected.startsWith("g:")) return groupInspectorHtml(selected, tasks);
+  if (selected.startsWith("g:")) return groupInspectorHtml(workspace, selected, tasks);
   if (selected.startsWith("p:")) return personInspectorHtml(workspace, selected, tasks);
   return taskInspectorHtml(workspace, first);
 }

@@ -12,7 +12,7 @@ import type { Selection } from "../../../lib/screen/look/selection";
 import { statusChipHtml } from "../core/look";
 import { isClosed, needsAttention, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
-import { ACTIONS, actionMarks, assigneeHtml, closedOf, dueHtml, menuHtml } from "./pieces";
+import { ACTIONS, actionMarks, assigneeHtml, closedOf, dueHtml, menuHtml, progressOf } from "./pieces";
 import { countsOf, loadsOf, type PersonLoad, priorityOf, type Row, type Section } from "./queue";
 
 function priorityHtml(row: Row): Html {
@@ -80,17 +80,11 @@ function groupPillHtml({ tasks }: Row): Html {
   return overdue ? chipHtml(`${overdue} просрочено`, "bad") : chipHtml(`${tasks.length - closedOf(tasks)} в работе`);
 }
 
-/** Those who finished long ago are in no list. The latest record knows how many the whole group is. */
-function progressOf(tasks: Row["tasks"], city: string): [total: number, done: number] {
-  if (city) return [tasks.length, closedOf(tasks)];
-  const latest = tasks.reduce((one, other) => (other.updated_at > one.updated_at ? other : one));
-  return [latest.group_total, latest.group_done];
-}
-
-function groupRowHtml({ view }: Workspace, row: Row): Html {
+function groupRowHtml(workspace: Workspace, row: Row): Html {
   const { key, tasks, isGone } = row;
+  const { selected } = workspace.view;
   const names = tasks.flatMap(({ assignee }) => assignee?.name || []);
-  const [total, done] = progressOf(tasks, view.city);
+  const [total, done] = progressOf(workspace, tasks);
   return boardRowHtml({
     key,
     tick: [priorityHtml(row), html`<span class="tick"></span>`],
@@ -102,7 +96,7 @@ function groupRowHtml({ view }: Workspace, row: Row): Html {
       dueHtml(tasks[0]),
     ],
     opens: { "data-tbx-select": key },
-    isOpen: view.selected === key || tasks.some(({ id }) => String(id) === view.selected),
+    isOpen: selected === key || tasks.some(({ id }) => String(id) === selected),
     isGone,
   });
 }

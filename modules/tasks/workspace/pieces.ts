@@ -92,3 +92,10 @@ export function assigneeHtml({ assignee }: TaskRecord): Html {
 }
 
 export const closedOf = (tasks: readonly TaskRecord[]) => tasks.filter(isClosed).length;
+
+/** Those who finished long ago are in no list. The latest record knows how many the whole group is. */
+export function progressOf({ view }: Workspace, tasks: readonly TaskRecord[]): [total: number, done: number] {
+  if (view.city) return [tasks.length, closedOf(tasks)];
+  const latest = tasks.reduce((one, other) => (other.updated_at > one.updated_at ? other : one));
+  return [latest.group_total, latest.group_done];
+}

@@ -51,6 +51,8 @@ test("a group counts those who finished long ago, and a list that the server has
   await mountScreen("tasks", "manager", { server });
   find("[data-tbx-queue=all]").click();
   expect(textOf('[data-key="g:books"] .task-progress')).toBe("1/3");
+  find('[data-tbx-select="g:books"]').click();
+  expect(textOf(".task-share")).toContain("1/3 исполнителей завершили");
   expect(textOf(".board-foot")).not.toContain("Не показано");
 
   for (let id = 1000; id < 1500; id++) tasks.push({ ...open, id, groupKey: "" });

@@ -278,7 +278,7 @@ export function createEmployeeDialog(host: Host) {
     return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
   }
 
-  /** Two recruiters may hire one person, or somebody comes back who has a card from before. */
+  /** Two managers may hire one person, or somebody comes back who has a card from before. */
   async function acceptsTwin(opening: Opening, { city, phone }: EmployeeFields): Promise<boolean> {
     if (opening.isKnownAsNew) return true;
     const search = findByPhone(host, city, phone).catch(() => undefined);

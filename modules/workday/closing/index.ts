@@ -101,16 +101,22 @@ async function catchUpWithServer(): Promise<void> {
   }
 }
 
+/** Whoever has turned to another day or city since would read it of that one. */
+function tell(day: ChosenDay, text: string, tone: "success" | "error"): void {
+  const about = isStillChosen(day) ? [] : [day.cityTitle, globals.formatDayShort(day.date)];
+  host.toast([...about, text].join(" · "), tone);
+}
+
 /**
  * The reply, or without one what the day itself says: offered for closing again although it is closed, it looks like lost
- * work. Undefined when another day stands on the screen by then.
+ * work.
  */
-async function learnOutcome(
+async function learnOutcome<Answer extends Reply | undefined>(
   day: ChosenDay,
-  write: Promise<Reply | undefined>,
+  write: Promise<Answer>,
   isDone: () => boolean,
   undone: string,
-): Promise<Reply | undefined> {
+): Promise<Answer | Reply> {
   try {
     return await write;
   } catch (error) {
@@ -118,7 +124,7 @@ async function learnOutcome(
   }
   host.toast("Сервер не ответил. Проверяю, что стало со сменой…", "warn");
   const isRead = await engine.mergeServerShifts(true);
-  if (!isStillChosen(day)) return undefined;
+  if (!isStillChosen(day)) throw new Error("Сервер не ответил. Открой этот день и проверь смену");
   if (isRead !== true) throw new Error("Проверить смену не удалось. Её состояние появится здесь, когда вернётся связь");
   if (!isDone()) throw new Error(undone);
   return { revision: state.dayRevision };
@@ -157,9 +163,8 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Pro
     throw error;
   });
   if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1);
-  if (!reply) return;
   const isCounted = reply.count !== undefined;
-  host.toast(isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
+  tell(day, isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
   offerNextPlan(day, reply);
 }
 
@@ -179,17 +184,19 @@ async function closeShift(): Promise<void> {
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {
-    if (!(error instanceof DayConflict)) host.toast(errorMessage(error, "Ошибка"), "error");
+    if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }
 }
 
 /** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
-async function chooseTerms({ date }: ChosenDay): Promise<"agreed" | "present" | undefined> {
+async function chooseTerms(day: ChosenDay): Promise<"agreed" | "present" | undefined> {
   let terms: "agreed" | undefined;
-  const question = `Пересчитать смену за ${globals.formatDayShort(date)} по новым ставкам и долям?`;
+  const question = `Пересчитать смену за ${globals.formatDayShort(day.date)} по новым ставкам и долям?`;
   const detail =
     "С её закрытия изменились ставки, доли или руководители города. По новым изменится оплата всех, кто заработал в этот день.";
-  const isNew = await host.confirm(`${question}\n${detail}`, {
+  // Another city may be on screen by now, and every city has a day of that date.
+  const about = isStillChosen(day) ? [] : [day.cityTitle];
+  const isNew = await host.confirm([question, ...about, detail].join("\n"), {
     okLabel: "Пересчитать",
     cancelLabel: "Оставить прежние",
     declined: () => {
@@ -244,11 +251,11 @@ async function reopenShift(): Promise<void> {
       const undone = "Смена осталась закрытой. Открой её ещё раз";
       const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
       if (!reply) return;
-      host.toast("Смена открыта — можно редактировать", "success");
+      tell(day, "Смена открыта — можно редактировать", "success");
       await engine.loadWorkDay();
     });
   } catch (error) {
-    host.toast(errorMessage(error, REOPEN_FAILED), "error");
+    tell(day, errorMessage(error, REOPEN_FAILED), "error");
   }
 }
 

@@ -75,7 +75,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     };
   }
 
-  /** Nothing when the operator stepped back or the row is no longer the one they meant. */
+  /** Nothing when the operator stepped back, or has turned away from a shift that is gone. */
   async function askAndCancel(question: DangerOptions, asTest: boolean) {
     const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
     // Of a name that is being typed, or was refused, the server has the former one.
@@ -85,7 +85,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     const decision = await host.danger(question);
     if (!decision) return undefined;
     return queue.withSavesHeld(row, async () => {
-      if (!isCurrent()) return undefined;
+      if (!isCurrent()) throw new Error("вернись к этому дню и повтори");
       context.demandWriteRight();
       // A check that has arrived meanwhile must not be voided unseen. What the operator had typed may have, too, and is no news.
       const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
@@ -95,14 +95,22 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
       const { response, data } = asTest
         ? await postTimed(context, `${shift}/cancel-test`, purge)
         : await postTimed(context, `${shift}/cancel`, { ...decision, ...seen });
-      return isCurrent() ? { isCancelled: response.ok && data.ok !== false, asTest, data } : undefined;
+      const isCancelled = response.ok && data.ok !== false;
+      return isCurrent() || !isCancelled ? { isCancelled, asTest, data } : undefined;
     });
   }
 
   const mayPurge = state.profile?.can_approve === true;
   const isTest = mayPurge && isTestShift(row);
   let result = await askAndCancel(isTest ? testQuestion : ordinaryQuestion(), isTest);
-  if (result && !result.isCancelled && mayPurge && !isTest && LINKED_RECORDS.includes(result.data.code ?? "")) {
+  if (
+    result &&
+    !result.isCancelled &&
+    isCurrent() &&
+    mayPurge &&
+    !isTest &&
+    LINKED_RECORDS.includes(result.data.code ?? "")
+  ) {
     result = await askAndCancel(linkedQuestion(result.data), true);
   }
   if (!result) return false;
@@ -110,7 +118,9 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   if (!isCancelled) {
     const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
     const linked = describeDependencies(data, money);
-    host.toast(linked ? `${refusal} — ${linked}` : refusal, "error");
+    const message = linked ? `${refusal} — ${linked}` : refusal;
+    if (!isCurrent()) throw new Error(message);
+    host.toast(message, "error");
     return false;
   }
   const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;

@@ -126,3 +126,18 @@ test.each([
 ])("linked records %j", (dependencies, text) => {
   expect(describeDependencies({ dependencies }, (amount) => `${amount} ₽`)).toBe(text);
 });
+
+test.each([
+  ["refused", "Есть чеки"],
+  ["reply-lost", "Нет сети — проверь подключение и повтори"],
+] as const)("whoever has turned to another day hears of a deletion that was %s", async (mishap, reason) => {
+  const { server, open, clock } = startEvening();
+  const page = await open();
+  if (mishap === "refused") server.switches.refuse({ path: /cancel$/ }, 409, { ok: false, error: reason });
+  else page.line.nextWrite(mishap);
+  page.line.latencyMs = 1000;
+  const ended = page.screen.deleteRow(page.row(VERA).id).catch(({ message }) => message);
+  await clock.pass(500);
+  page.state.date = "2026-07-15";
+  expect(await clock.until(ended)).toBe(`Удаление выхода «${VERA}» за 16.07 чт не подтверждено: ${reason}`);
+});

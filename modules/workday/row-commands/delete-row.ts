@@ -1,5 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
+import { formatDayShort } from "../../../lib/domain/dates";
 import { later } from "../../../lib/net/later";
+import { errorMessage } from "../../../lib/parse";
 import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
@@ -63,10 +65,16 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       context.canWriteWorkday() &&
       state.rows.includes(row) &&
       row.savedId === savedId;
+    const [name, date] = [row.employee || "без имени", formatDayShort(state.date)];
     try {
       return isCurrent() && (await cancelShift({ context, queue, row, isCurrent, removeLocalRow }));
     } catch (error) {
       if (isCurrent()) throw error;
+      // On another day nothing reminds of it, and whoever did not work would be paid.
+      if (!read.current())
+        throw new Error(`Удаление выхода «${name}» за ${date} не подтверждено: ${errorMessage(error)}`, {
+          cause: error,
+        });
       return false;
     }
   }

@@ -1,9 +1,15 @@
 // The own cabinet's road: each photo goes into the outbox, which sends it also after the page was closed.
 import { isStorageFailure } from "../../../../lib/device-database";
-import { newClientKey } from "../../../../lib/net/client-key";
 import { errorMessage } from "../../../../lib/parse";
 import { isGalleryPhoto, prepareForQueue } from "../../../../lib/screen/files/gallery-photo";
 import type { UploadView } from "./progress";
+
+export interface ChosenPhoto {
+  chosen: File;
+  clientKey: string;
+  /** Ends the device's copy: the photo is in the outbox, or the person hears that it is not. */
+  letGo(): unknown;
+}
 
 interface DurableTarget {
   enqueue(file: File, clientKey: string): Promise<unknown>;
@@ -23,12 +29,9 @@ async function prepare(chosen: File): Promise<File> {
   return file;
 }
 
-export function uploadDurably(view: UploadView, files: readonly File[], target: DurableTarget): Promise<void> {
-  const total = files.length;
-  let waiting: { chosen: File; clientKey: string; prepared?: File }[] = files.map((chosen) => ({
-    chosen,
-    clientKey: newClientKey(),
-  }));
+export function uploadDurably(view: UploadView, photos: readonly ChosenPhoto[], target: DurableTarget): Promise<void> {
+  const total = photos.length;
+  let waiting: (ChosenPhoto & { prepared?: File })[] = photos.map((photo) => ({ ...photo }));
   const saved = () => total - waiting.length;
   const show = (text: string, retry?: () => Promise<void>) => view.show({ done: saved(), total, text, retry });
 
@@ -49,6 +52,7 @@ export function uploadDurably(view: UploadView, files: readonly File[], target: 
         isFull ||= isStorageFailure(error);
         problem ||= errorMessage(error, "Не удалось прочитать фото. Файл остаётся выбранным.");
       }
+      photo.letGo();
     }
     if (isFull && navigator.onLine && target.holds() && target.sendDirectly)
       return target.sendDirectly(waiting.map(({ chosen }) => chosen));

@@ -12,7 +12,7 @@ import { OFFLINE } from "./state";
 const idPrefix = (actor: string) => `${actor}|receipt|`;
 
 /** Takes the write's entry out in the same transaction: whenever the page ends, the device knows of the write. */
-export async function keepReceipt(
+export async function keepProvenWrite(
   { id = "", actorRef, path, body }: Pick<OutboxEntry, "actorRef" | "path" | "body"> & { id?: string },
   receipt: Reply,
 ): Promise<void> {
