@@ -1,17 +1,16 @@
+import type { OutboxEntry } from "../../contracts/outbox";
 import { domain } from "../domain/offline-catalogue";
 
 const REPORTED = ["workday", "finance"];
 
+/** An expense's own files are in no report. */
+const isReported = ({ path, meta: { kind } }: OutboxEntry) =>
+  kind === "summary-note" || (REPORTED.includes(domain(path) ?? "") && !kind?.startsWith("expense-"));
+
 async function waitingForReport() {
   const outbox = globalThis.TarkelPWA;
   const entries = (await outbox?.queuedEntries().catch(() => [])) ?? [];
-  return entries.filter(
-    (entry) =>
-      entry.status === "pending" &&
-      (entry.meta.kind === "summary-note" || REPORTED.includes(domain(entry.path) ?? "")) &&
-      !entry.meta.kind?.startsWith("expense-") &&
-      outbox?.maySendNow(entry),
-  );
+  return entries.filter((entry) => entry.status === "pending" && isReported(entry) && outbox?.maySendNow(entry));
 }
 
 /**

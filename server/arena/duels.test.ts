@@ -298,6 +298,9 @@ test("a day whose duel of cities is decided goes to whoever staked it, although 
   expect((await post("owner", "/api/director/city-leader", { city: HOME, tgId: String(admin.id) })).status).toBe(200);
   await closeDay();
   expect(dayOf(city(), TEST_DATE).closedWith?.leader).toEqual({ id: 3, fullName: "Ольга Громова" });
+  // So whoever opens it again is not asked about another leader.
+  const reopening = { city: HOME, date: TEST_DATE, reason: "забыли чек", terms: "ask" };
+  expect((await post("owner", "/api/work-day/reopen", reopening)).status).toBe(200);
 });
 
 test("an archived city's duel is called off, so that it does not hold back the rival leader's salary", async () => {

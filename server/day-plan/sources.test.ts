@@ -89,6 +89,12 @@ test("a newcomer whose card was made in the wrong city is expected in the right 
     return (await read()).roster.some(({ person }) => person.employeeId === id);
   };
   expect([await isExpected(wrong), await isExpected(right)]).toEqual([false, true]);
+
+  // The day is often closed only in the morning after.
+  wrong.server.switches.setClock(wrong.server.world.now() + 24 * 3_600_000);
+  const yesterday = planAt({ login: "owner", date: TEST_DATE }, wrong.server);
+  await yesterday.send("prepare_workflow");
+  expect((await yesterday.rowOf(card.full_name)).row.sourceState.needsReview).toBe(false);
 });
 
 test("who is booked for today reads so at once, with the hour, before anybody has opened the plan", async () => {

@@ -7,6 +7,8 @@ import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Ro
 /** It names the person by at least one id. */
 export interface Offer extends Partial<PlannedPerson>, Outing {
   kind: NonNullable<Row["source"]>["kind"];
+  /** It adds nobody to the plan any more. Whoever is in it stays. */
+  isTooLate?: boolean;
 }
 
 type Source = (city: City, date: string) => Offer[];
@@ -65,8 +67,8 @@ export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
   }
   for (const offer of offers) {
     const wasRemoved = personKeys(offer).some((key) => plan.removed.has(key));
-    if (wasRemoved || plan.rows.some((row) => isSamePerson(row, offer))) continue;
-    const { kind, ...person } = offer;
+    const { kind, isTooLate, ...person } = offer;
+    if (isTooLate || wasRemoved || plan.rows.some((row) => isSamePerson(row, offer))) continue;
     addRow(plan, { ...person, roleKind: kind === "hiring" ? "pd" : "employee", source: sourceOf(offer) });
     hasChanged = true;
   }

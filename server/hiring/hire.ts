@@ -41,26 +41,26 @@ function isExpectedIn(city: City, date: string, hiredIn: City, employeeId: strin
   // Asked last: a day that nobody has opened is made for it.
   const hasCome = () =>
     liveShifts(peekDay(hiredIn, date)).some(({ fields }) => employeeIdOf(hiredIn, fields) === employeeId);
-  if (city === hiredIn) return isEmployed || hasCome();
-  // A past day of the new city would wait for somebody who came there only later.
-  return isEmployed && date >= businessDate(city) && !hasCome();
+  return city === hiredIn ? isEmployed || hasCome() : isEmployed && !hasCome();
 }
 
 export function firstDaysOn(city: City, date: string): Offer[] {
-  return city.world.cities
-    .flatMap((hiredIn) =>
-      interviewsOf(hiredIn)
-        .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
-        .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
-        .filter(({ employeeId }) => isExpectedIn(city, date, hiredIn, employeeId)),
-    )
-    .map(({ id, name, employeeId }) => ({
-      kind: "hiring",
-      candidateId: id,
-      employeeId,
-      name,
-      start: "",
-      end: "",
-      locationName: "",
-    }));
+  return city.world.cities.flatMap((hiredIn) => {
+    // A past day of the new city would wait for somebody who came there only later.
+    const isTooLate = city !== hiredIn && date < businessDate(city);
+    return interviewsOf(hiredIn)
+      .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
+      .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
+      .filter(({ employeeId }) => isExpectedIn(city, date, hiredIn, employeeId))
+      .map(({ id, name, employeeId }) => ({
+        kind: "hiring",
+        candidateId: id,
+        employeeId,
+        name,
+        start: "",
+        end: "",
+        locationName: "",
+        isTooLate,
+      }));
+  });
 }

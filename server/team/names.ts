@@ -119,5 +119,7 @@ export function changePhone({ city, employee }: Card, phone: string): void {
         raiseCursor(city.world, anywhere);
       }
     }
+    // The days that nobody has opened are made from these.
+    for (const person of seededPeople(anywhere)) if (person.id === employee.id) person.phone = phone;
   }
 }

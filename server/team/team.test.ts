@@ -75,6 +75,9 @@ test("whoever calls somebody reads the corrected phone on the booking and on the
   const own = slots.filter((slot) => slot.employee_id === id && slot.slot_time >= "18:00");
   expect(own.map((slot) => slot.phone)).toEqual([corrected, typed]);
   expect(shifts.find(({ fields }) => fields.employee_id === id)?.fields.phone).toBe(corrected);
+  // Nobody has looked at next week yet.
+  const next = await owner.get<{ slots: ShiftSlot[] }>(`/api/shift-slots?city=${HOME}&week=2026-07-20`);
+  expect(next.body.slots.find((slot) => slot.employee_id === id)?.phone).toBe(corrected);
 });
 
 test("whoever moves still sees in their cabinet what the city before owes them, beside what they earn in the new one", async () => {

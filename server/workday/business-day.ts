@@ -114,13 +114,13 @@ function closingTerms(day: Day): Terms {
 }
 
 /** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
-function haveTermsChanged({ city }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
+function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
   const next = presentPeople(city);
   const isOthers = (role: RegionalRole) =>
     earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
   return (
     !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
-    (leader !== undefined && leader.id !== next.leader?.id) ||
+    (leader !== undefined && leader.id !== presentRecipientOn(city, date, next)?.id) ||
     REGIONAL_ROLES.some(isOthers)
   );
 }

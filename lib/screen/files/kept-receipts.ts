@@ -1,5 +1,5 @@
-// Proofs of payments on their way to the server. They have no queue, so the page may go while one is sent: it is then
-// still on the device, and listed as unsent when its record's receipts are opened again.
+// Files that no queue holds, or none yet. The page may go meanwhile, and they are then still on the device: a proof of a
+// payment is listed as unsent when its record's receipts are opened again.
 import { waitAtMost } from "../../async";
 import { deviceDatabase } from "../../device-database";
 import { markPage } from "../../living-page";
@@ -42,7 +42,7 @@ export async function keptReceipts(scope: string): Promise<KeptReceipt[]> {
   return (await transact<KeptReceipt[]>("readonly", (store) => store.index("scope").getAll(scope))) ?? [];
 }
 
-/** For files that a form or a list holds until it can hand them on. Another tab gets them only once this page is gone. */
+/** For files that a form or a list holds until the outbox has them. Another tab gets them only once this page is gone. */
 export function keepForPage(signal: AbortSignal) {
   const page = markPage(signal);
   const keyOf = (key: string) => `${page.name} ${key}`;

@@ -56,10 +56,9 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
 
   /** In a week the workday's changes push those of the stock out of the city's latest. Those are asked for by their kind. */
   async function withStock(latest: Reply, signal: AbortSignal): Promise<Reply> {
-    const isCut = parseFeed(latest).hasMore && !("offlineSavedAt" in latest);
-    const address = kind === "inventory" && isCut && url();
+    const { events, facets, hasMore } = parseFeed(latest);
+    const address = kind === "inventory" && hasMore && !("offlineSavedAt" in latest) && url();
     if (!address) return latest;
-    const { events, facets } = parseFeed(latest);
     const lacking = asRecords(facets.entityGroups).filter(({ code, count }) => {
       const isStock = /^(inventory|equipment)/.test(asText(code));
       return isStock && events.filter(({ entity }) => entity === code).length < asNumber(count);

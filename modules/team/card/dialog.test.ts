@@ -286,8 +286,11 @@ test("whoever hires somebody who has a card from before is asked before a second
   const former = cityByCode(server.world, "severogorsk").employees.find(({ status }) => status === "fired");
   if (!former) throw new Error("Nobody has left");
   former.phone = "+7 900 555-77-66";
-  await globals.openEmployeeDialog({ full_name: "Ада Новикова", phone: "89005557766" });
-  await save({ level_code: "P" });
+  await globals.openEmployeeDialog({ full_name: "Ада Новикова", phone: "89005557767" });
+  server.switches.refuse({ ...SAVE, times: 1 }, 422, { ok: false, error: "Профиль VK не найден" });
+  await save({ level_code: "P", vk_user_id: "ada" });
+  await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBe("Профиль VK не найден");
+  await save({ phone: "89005557766", vk_user_id: "" });
   await agreeTo(
     `Сотрудник с таким телефоном уже есть: ${former.fullName} · Уволен. Всё равно создать вторую карточку?`,
   );

@@ -47,8 +47,8 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
-  /** Found out once: after a lost answer the twin would be the very person whom the first press has made. */
-  isKnownAsNew?: boolean;
+  /** Asked about once: after a lost answer the twin would be the very person whom the first press has made. */
+  acceptedPhone?: string;
   /** The colleague's card is being read, and will show beside what was typed. */
   facing?: Promise<void>;
   adoptedReceipt?: string;
@@ -280,14 +280,15 @@ export function createEmployeeDialog(host: Host) {
 
   /** Two managers may hire one person, or somebody comes back who has a card from before. */
   async function acceptsTwin(opening: Opening, { city, phone }: EmployeeFields): Promise<boolean> {
-    if (opening.isKnownAsNew) return true;
+    if (opening.acceptedPhone === phone) return true;
     const search = findByPhone(host, city, phone).catch(() => undefined);
     const twin = await waitAtMost(search, OUTBOX_PATIENCE_MS);
     if (opening !== present) return false;
     const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
     const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
-    opening.isKnownAsNew = !twin || (await host.confirm(question));
-    return opening.isKnownAsNew && opening === present;
+    if (twin && !(await host.confirm(question))) return false;
+    opening.acceptedPhone = phone;
+    return opening === present;
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {

@@ -105,12 +105,12 @@ export async function commitWorkDay(): Promise<Reply> {
     throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
   }
   if (answer.response.status === 409 || answer.reply.conflict) {
-    const hasNews = "Пока смена закрывалась, в ней появились новые данные. Проверь их и повтори закрытие.";
+    const newsText = "Пока смена закрывалась, в ней появились новые данные. Проверь их и повтори закрытие.";
     // The rows on screen are another day's, and say nothing of this one.
-    if (!isStillChosen(day)) throw new Error(hasNews);
+    if (!isStillChosen(day)) throw new Error(newsText);
     const isRead = await engine.mergeServerShifts(true);
     if (isRead && !hasColleagueChanged(typed, state.rows, since)) {
-      throw new DayMovedOn(hasNews);
+      throw new DayMovedOn(newsText);
     }
     host.toast("День изменён другим пользователем. Локальные правки сохранены.");
     throw new DayConflict("День изменён другим пользователем. Проверь данные и повтори закрытие.");

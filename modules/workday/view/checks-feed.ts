@@ -99,7 +99,7 @@ function feedItems(read: ChecksRead): ListItem[] {
     content: lineOf(item),
   }));
   const photographers = state._dayChecksFuzzy ?? [];
-  const missing = missingChecksText();
+  const missing = data && missingChecksText();
   // Their sums would be of the listed checks alone.
   if (missing) lines.unshift({ key: "missing", content: html`<p class="workday-checks-empty">${missing}</p>` });
   // Nobody, when each of the day's checks was deleted.
