@@ -30,12 +30,15 @@ export interface ExpenseRecord extends ExpenseFields {
   fileCount: number;
 }
 
+/** As a whole list has them: of its kind, and with nothing for an empty comment. */
+export type PlainExpense = Omit<ExpenseRecord, "kind" | "comment"> & { comment: string | null };
+
 /** GET /api/expenses?city&kind: the city's whole book of one kind, newest first, rejected records included. */
-export interface ExpenseListReply {
+export interface ExpenseListReply<Item = PlainExpense> {
   ok: true;
   city: string;
   kind: ExpenseKind;
-  items: ExpenseRecord[];
+  items: Item[];
   /** The sum of the approved records. */
   total: number;
   pendingTotal: number;
@@ -111,7 +114,7 @@ export interface ExpenseRail {
 }
 
 /** GET /api/expenses with `compact=1`: one page of rows, and every total that the board shows. */
-export interface ExpenseAggregateReply extends ExpenseListReply {
+export interface ExpenseAggregateReply extends ExpenseListReply<ExpenseRecord> {
   contract: "expense-aggregate-v1";
   /** Those of the ids in `selected` that still exist. */
   selected: ExpenseRecord[];

@@ -5,11 +5,11 @@
  *   listed: {
  *     path: withQuery("/api/employee-bonuses", { employee, city }),
  *     shown: bonuses.data,
- *     isSame: (item) => item.amount === amount && item.reason === reason,
+ *     isSame: (item) => says(item, { amount, reason }),
  *   }
  */
 import { type Answer, acceptedRead, exchange, isSavedCopy, SIDE_LIMIT_MS, type Transport } from "../net/api";
-import { asRecord, asRecords, asText } from "../parse";
+import { asFigure, asRecord, asRecords, asText } from "../parse";
 import type { Accepted, Failed } from "./outcome";
 
 export interface Listed {
@@ -22,6 +22,13 @@ export interface Listed {
   partOf?(list: Record<string, unknown>): unknown;
   /** Of an attempt from before a reload of the page: the records that equalled its own then. */
   equals?: readonly string[];
+}
+
+/** Whether a listed record has these values. Lists write a number as a text too, and may leave out an empty text. */
+export function says(item: Record<string, unknown>, values: Record<string, string | number>): boolean {
+  return Object.entries(values).every(([name, value]) =>
+    typeof value === "number" ? asFigure(item[name]) === value : asText(item[name]).trim() === value.trim(),
+  );
 }
 
 export const ABSENT = "Сервер не ответил. Записи в списке нет — можно повторить";

@@ -10,8 +10,7 @@ import { type Command, createCommand, type Write } from "../../lib/screen/comman
 import { sendBeside } from "../../lib/screen/equal-record";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
-import { isRowList } from "./read/contract";
-import { withTexts } from "./read/model";
+import { plainRows } from "./read/contract";
 
 export type Writes = ReturnType<typeof createWrites>;
 
@@ -29,8 +28,7 @@ function pathOf({ id }: ExpenseRecord): string {
 }
 
 export function savedRecord({ item }: Reply, { city, kind }: ExpenseRecord): ExpenseRecord | undefined {
-  const rows = [item];
-  return isRowList(rows, city, [kind]) ? withTexts(rows)[0] : undefined;
+  return plainRows([item], city, kind)?.[0];
 }
 
 /** `onOthersChange`: the dialog, the approvals or another tab have changed an expense of the open city. */

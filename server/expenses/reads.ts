@@ -29,7 +29,7 @@ function newestFirst(city: City): ExpenseRecord[] {
     .sort((one, other) => other.date.localeCompare(one.date));
 }
 
-function listOf(city: City, kind: ExpenseKind, all: ExpenseRecord[], items: ExpenseRecord[]): ExpenseListReply {
+function listOf<Item>(city: City, kind: ExpenseKind, all: ExpenseRecord[], items: Item[]): ExpenseListReply<Item> {
   const { approved, pendingTotal, pendingCount, rejectedTotal } = totalsOf(all);
   return {
     ok: true,
@@ -95,7 +95,8 @@ export const readRoutes = [
       const kind = readChoice(input.kind ?? "expense", "Вид расхода", EXPENSE_KINDS);
       if (input.compact === "1") return compactPage(city, kind, input);
       const all = newestFirst(city).filter((expense) => expense.kind === kind);
-      return listOf(city, kind, all, all);
+      const plain = all.map(({ kind: _, comment, ...expense }) => ({ ...expense, comment: comment || null }));
+      return listOf(city, kind, all, plain);
     },
   }),
   read("GET /api/finance/report", {

@@ -1,5 +1,5 @@
 // A server may leave out what this repository's own one sends, and write ids and amounts in another way.
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { commands } from "vitest/browser";
 import type { StockReply } from "../../contracts/inventory";
 import { globals } from "../../lib/globals";
@@ -10,6 +10,7 @@ import { setBoardEnabled } from "../../modules/portal/home/preference";
 import { ANNA, TIMUR } from "../../server/arena/arena.fixture";
 import { type Fetch, type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
+import { agree, choose, press as pressReady, pressUntil, ready, type } from "./hands";
 
 type Fields = Record<string, unknown>;
 
@@ -190,6 +191,36 @@ const CASES: Case[] = [
         worded(byCity);
         emptied(byCity, "leaders", "leaderCandidates");
         for (const { leaderSalaryDays } of asRecords(byCity)) worded(leaderSalaryDays);
+      },
+    },
+  },
+  {
+    what: "the network's day, whose cities name no currency",
+    screen: "dir",
+    login: "owner",
+    look: ".dirb-day-city",
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+    async open() {
+      press("[role=tab][data-ddbt-view=summary]");
+      await pressReady("[data-dirb-toggle='2026-07-16']");
+    },
+    replies: { "/api/dashboard?date=2026-07-16&fin=1": ({ cities }) => without(cities, "currencyCode") },
+  },
+  {
+    what: "a closed month, whose figures at its closing are not told",
+    screen: "dir",
+    login: "owner",
+    look: ".mcl-line",
+    before: ({ switches }) => switches.setClock("2026-07-16T18:43:00+03:00"),
+    async open() {
+      press("[role=tab][data-ddbt-view=finance]");
+      await choose("[data-mcl-month]", "2026-05");
+    },
+    replies: {
+      "/api/dir/month-closure?month=2026-05": (reply) => {
+        without(reply, "preconditions", "monthEnded");
+        emptied([reply], "laterClosed");
+        without(reply.info, "snapshot");
       },
     },
   },
@@ -442,6 +473,7 @@ const stakeAnna = ({ api }: InProcessServer) =>
 /** The screens on which the fields stand that only this repository's server sends, with what stays the same without them. */
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
+  { reads: "/api/checks", screen: "today", login: "manager", look: ".workday-checks-people li, #betaList .row-checks" },
   { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
   {
     reads: "/api/dir-payroll",
@@ -613,17 +645,23 @@ function stripped(value: unknown, names: readonly string[], found: Set<string>):
   return Object.fromEntries(members.map(([name, member]) => [name, stripped(member, names, found)]));
 }
 
-/** The same server without the named fields. What it had of them is told by `found`. */
-function thinned(server: InProcessServer, own: Map<string, string[]>, found: Set<string>): InProcessServer {
+/** The same server with other replies to its reads. */
+function rewritten(server: InProcessServer, rewrite: (path: string, reply: Fields) => unknown): InProcessServer {
   function connect(login: string): Fetch {
     const fetch = server.connect(login);
     return async (input, init) => {
       const response = await fetch(input, init);
-      const names = own.get(new URL(input instanceof Request ? input.url : input, location.origin).pathname);
-      return names ? Response.json(stripped(await response.json(), names, found), response) : response;
+      const path = new URL(input instanceof Request ? input.url : input, location.origin).pathname;
+      const isRead = (init?.method ?? "GET") === "GET" && response.headers.get("Content-Type")?.includes("json");
+      return isRead ? Response.json(rewrite(path, await response.json()), response) : response;
     };
   }
   return { ...server, connect };
+}
+
+/** The same server without the named fields. What it had of them is told by `found`. */
+function thinned(server: InProcessServer, own: Map<string, string[]>, found: Set<string>): InProcessServer {
+  return rewritten(server, (path, reply) => stripped(reply, own.get(path) ?? [], found));
 }
 
 test("every read of the table is looked at", async () => {
@@ -649,4 +687,36 @@ test.each(SCREENS)("$screen without the fields of $reads that only our own serve
   await expect.poll(seen).toEqual(whole);
   await expect.poll(() => own.get(reads)?.filter((name) => !found.has(name))).toEqual([]);
   expect(document.querySelector<HTMLElement>("main.screens")?.textContent).not.toMatch(/undefined|NaN|null|Invalid/);
+});
+
+/** A record without an answer is looked for in its list, which may write it in another way than the request did. */
+test("a check without an answer is found in a list that does not name its shift", async () => {
+  const server = startInProcess();
+  const { toasts } = await mountScreen("today", "manager", { server: thinned(server, await ownFields(), new Set()) });
+  await pressUntil("[data-workday-manual-check-open]", "#workdayManualCheck[open]");
+  await vi.waitUntil(() => globals.state._workdayChecksReadStatus?.status === "ready");
+  const option = [...document.querySelectorAll<HTMLOptionElement>("#workdayManualCheckEmployee option")].at(-1);
+  await choose("#workdayManualCheckEmployee", option?.value ?? "");
+  await type("#workdayManualCheckAmount", "7321");
+  server.switches.dropReply({ path: "/api/checks/manual" });
+  await pressReady("#workdayManualCheckSubmit");
+  await expect.poll(() => toasts.join()).toMatch(/запись дошла\. Чек 7.321/);
+});
+
+test("a pay-in without an answer is found in a history that writes amounts as texts and leaves out empty comments", async () => {
+  const server = startInProcess();
+  const told = rewritten(server, (path, reply) => {
+    if (path !== "/api/dir-settlement/history") return reply;
+    worded(reply.items, "amount");
+    emptied(reply.items, "comment");
+    return reply;
+  });
+  const { toasts } = await mountScreen("dir", "owner", { server: told });
+  press("[data-ddbt-view=finance]");
+  await ready(".dirb-settle-history > :not(h4, [data-key=loading])");
+  await type("[data-dirb-settle-input=owner]", "5000");
+  server.switches.dropReply({ method: "POST", path: "/api/dir-settlement" });
+  await pressReady("[data-dirb-settle-save=owner]");
+  await agree();
+  await expect.poll(() => toasts.at(-1), { timeout: 20_000 }).toMatch(/запись дошла\. Доплата записана/);
 });

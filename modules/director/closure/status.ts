@@ -1,8 +1,9 @@
-import type { MonthClosureStatus } from "../../../contracts/director";
+import type { ClosurePreview, MonthClosureStatus } from "../../../contracts/director";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { withQuery } from "../../../lib/net/api";
+import { asRecord, isRecord } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 
 export const CLOSURE_PATH = "/api/dir/month-closure";
@@ -22,12 +23,41 @@ function isStatusOf(month: string, reply: Reply): reply is Reply & Pick<MonthClo
   return reply.ok === true && reply.month === month;
 }
 
+const NO_STATUS = {
+  closed: false,
+  isLastClosed: false,
+  monthEnded: false,
+  laterClosed: [],
+  preconditions: { open_days: [], pending_expenses: 0 },
+};
+const NO_CLOSURE = { closedAt: "", closedBy: "", snapshot: { oborot: 0, net: 0, partners: [] } };
+const NO_PREVIEW: ClosurePreview = {
+  oborot: 0,
+  expenses: { total: 0 },
+  salary: { accrued: 0 },
+  net: 0,
+  partners: [],
+  carryover_in: { byPartner: {}, months: [] },
+  dataFlags: [],
+};
+
 /** What a reply leaves out counts as no, none and 0. */
+function filled<Value extends object>(sent: unknown, empty: Value): Value {
+  const members = Object.entries(empty).map(([name, none]) => {
+    const value = asRecord(sent)[name] ?? none;
+    return [name, isRecord(none) ? filled(value, none) : value];
+  });
+  return { ...asRecord(sent), ...Object.fromEntries(members) };
+}
+
 function parseStatus(month: string, reply: Reply): MonthClosureStatus {
   if (!isStatusOf(month, reply)) throw new Error("Сервер вернул другой месяц. Повтори загрузку.");
-  const sent: Partial<MonthClosureStatus> = reply;
-  const preconditions = { open_days: [], pending_expenses: 0, ...sent.preconditions };
-  return { closed: false, isLastClosed: false, monthEnded: false, laterClosed: [], ...reply, preconditions };
+  const { info, preview } = reply;
+  return {
+    ...filled({ ...reply }, { ok: reply.ok, month, ...NO_STATUS }),
+    info: isRecord(info) ? filled(info, NO_CLOSURE) : undefined,
+    preview: isRecord(preview) ? filled(preview, NO_PREVIEW) : undefined,
+  };
 }
 
 export function createStatusRead(

@@ -1,16 +1,19 @@
 // One day's money by city, for the drawer under its row.
+import type { CityRecord } from "../../../contracts/city";
+import { cityFacts } from "../../../lib/domain/city";
 import { isInNetworkCurrency } from "../../../lib/domain/director";
 import { errorMessage, numbersIn } from "../../../lib/parse";
 import type { DayFinanceCity, DirectorDayFinanceEntry } from "./data";
 import { AUX_READS, isDashboard, NEEDS_REREAD, requireDisplayRead } from "./replies";
 import { createJoiner, type ReadScope } from "./scope";
 
-function entryOf(reply: unknown): DirectorDayFinanceEntry {
+function entryOf(reply: unknown, known: readonly CityRecord[]): DirectorDayFinanceEntry {
   requireDisplayRead(reply);
   if (!isDashboard(reply)) throw new Error(NEEDS_REREAD);
   const { offlineSavedAt } = reply;
+  const currencyOf = (code = "") => cityFacts(known, code.toLowerCase()).currency;
   const cities = reply.cities
-    .filter((city) => city && isInNetworkCurrency(city))
+    .filter((row) => row && isInNetworkCurrency({ currencyCode: row.currencyCode || currencyOf(row.city) }))
     .map(({ city = "", title, fin }): DayFinanceCity => {
       const named = { title: title || city, code: city.toLowerCase() };
       if (!fin) return { ...named, fin: null, finStatus: "unavailable" };
@@ -29,7 +32,7 @@ export function createDayFinance(scope: ReadScope) {
     data._dirbDayFin[date] = loading;
     const entry = await scope
       .get(AUX_READS.dayFinance(date), { canContinue })
-      .then(entryOf)
+      .then((reply) => entryOf(reply, host.state.cities))
       .catch((error) => ({ status: "error", error: errorMessage(error, NEEDS_REREAD) }) as const);
     if (canContinue()) data._dirbDayFin[date] = entry;
     else if (data._dirbDayFin[date] === loading) delete data._dirbDayFin[date];

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { ExpenseListReply } from "../../../contracts/expenses";
 import { globals } from "../../../lib/globals";
 import { onExpenseNotice } from "../../../lib/net/expense-notice";
 import { keptReceipts } from "../../../lib/screen/files/kept-receipts";
@@ -66,16 +67,23 @@ test("the create's reply is lost, then an upload's: one expense, each file once"
   expect(toasts).toContainEqual(expect.stringMatching(/^Расход добавлен на .* · 3 файла$/));
 });
 
-test("a sum that is changed after a lost reply corrects the expense that got in", async () => {
-  const { added, switches } = await mountDialogs();
-  await globals.openExpenseDialog();
-  type({ amount: "1000" });
-  switches.dropReply({ ...CREATE, times: 1 });
-  await save();
-  type({ amount: "1200" });
-  await save();
-  expect([added(), isOpen()]).toMatchObject([[{ amount: 1200 }], false]);
-});
+test.each(["refuses", "answers with that expense"])(
+  "a sum that is changed after a lost reply corrects the expense that got in, where the server %s the used key",
+  async (what) => {
+    const { added, server, switches } = await mountDialogs();
+    await globals.openExpenseDialog();
+    type({ amount: "1000" });
+    switches.dropReply({ ...CREATE, times: 1 });
+    await save();
+    const list = "/api/expenses?city=severogorsk&kind=expense";
+    const [first] = (await server.api("manager").get<ExpenseListReply>(list)).body.items;
+    expect(first?.amount).toBe(1000);
+    if (what !== "refuses") switches.refuse({ ...CREATE, times: 1 }, 200, { ok: true, item: first });
+    type({ amount: "1200" });
+    await save();
+    expect([added(), isOpen()]).toMatchObject([[{ amount: 1200 }], false]);
+  },
+);
 
 test("only a refused file stays in the dialog, and only it is sent again", async () => {
   const { added, toasts, switches } = await mountDialogs();

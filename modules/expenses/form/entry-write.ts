@@ -15,6 +15,8 @@ import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { equalRecordNote } from "../../../lib/screen/equal-record";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
+import { says } from "../../../lib/screen/unheard";
+import { plainRows } from "../read/contract";
 import { correctionOf, type Draft, differs, knownOf, rejectedTwin, type SentCreation, unseenTwins } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
@@ -33,17 +35,22 @@ interface Press {
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
 const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
 
-function isRecordOf({ city, kind }: Draft, item: unknown): item is ExpenseRecord {
-  const record = asRecord(item);
-  const isOfBook = record.kind === kind && (record.city ?? city) === city;
-  return isOfBook && /^[\w-]{1,64}$/.test(asText(record.id)) && Number.isFinite(record.amount);
-}
-
 /** The whole book: the page on screen may hold neither the record nor its rejected twin. */
 export async function readBook(host: Host, draft: Draft): Promise<ExpenseRecord[]> {
   const { ok, items, error, _error } = await fetchExpenses(host.transport, draft.city, draft.kind);
-  if (ok === true && Array.isArray(items) && items.every((item) => isRecordOf(draft, item))) return items;
+  const book = ok === true ? plainRows(items, draft.city, draft.kind) : undefined;
+  if (book) return book;
   throw new Error(error || asText(_error) || "Не удалось проверить исходные расходы");
+}
+
+/**
+ * The lost attempt that has made the record. Some servers answer any repeat of a key with what its first attempt has made,
+ * whatever the repeat says.
+ */
+function arrivedBefore({ unanswered }: Draft, sent: SentCreation, outcome: Outcome): SentCreation | undefined {
+  const saved = outcome.kind === "accepted" ? asRecord(outcome.reply.item) : {};
+  const isSaved = ({ amount, date }: SentCreation) => says(saved, { amount, date });
+  return isSaved(sent) ? undefined : unanswered.find(isSaved);
 }
 
 export function createEntryWriter(host: Host) {
@@ -73,7 +80,7 @@ export function createEntryWriter(host: Host) {
   }
 
   /** An attempt whose answer was lost did get in, and the form has changed since. Its repeat tells the record's id. */
-  async function findLostCreation(draft: Draft): Promise<ExpenseFields | undefined> {
+  async function findLostCreation(draft: Draft): Promise<SentCreation | undefined> {
     for (const values of draft.unanswered) {
       const outcome = await sendNew(draft, values);
       if (outcome.kind !== "accepted") continue;
@@ -194,13 +201,16 @@ export function createEntryWriter(host: Host) {
       if (!record) return { ...refusal("Исходный расход не найден — обнови страницу"), status: 404 };
       return writeBeside(draft, values, [], () => correct(draft, values, record, press));
     }
+    let arrived: SentCreation | undefined;
     const outcome = await writeBeside(draft, values, twins, async () => {
       if (!isCurrent() || !(await press.leaving())) return undefined;
       const sent = { ...values, beside: draft.beside };
-      return settle(draft, sent, await sendNew(draft, sent));
+      const answer = await sendNew(draft, sent);
+      arrived = arrivedBefore(draft, sent, answer);
+      return settle(draft, arrived ?? sent, answer);
     });
     const isKeyUsed = typeof outcome === "object" && isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
-    const arrived = isKeyUsed && (await findLostCreation(draft));
+    if (isKeyUsed) arrived = await findLostCreation(draft);
     if (!arrived) return outcome;
     if (draft.restored) await askWhichIsMeant(draft, arrived, press);
     return writeEntry(draft, values, press);

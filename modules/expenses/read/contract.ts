@@ -9,7 +9,7 @@ import type {
 } from "../../../contracts/expenses";
 import { EXPENSE_KINDS } from "../../../lib/domain/expenses";
 import { sumOf } from "../../../lib/domain/money";
-import { asText, isCount, isRecord } from "../../../lib/parse";
+import { asRecord, asText, isCount, isRecord } from "../../../lib/parse";
 
 export interface AskedPage {
   city: string;
@@ -38,7 +38,7 @@ function isDateList(dates: unknown, most: number): dates is unknown[] {
   return Array.isArray(dates) && dates.every(isTextOrNothing) && isDistinct(dates) && dates.length <= most;
 }
 
-export function isRowList(rows: unknown, city: string, kinds: readonly ExpenseKind[]): rows is ExpenseRecord[] {
+function isRowList(rows: unknown, city: string, kinds: readonly ExpenseKind[]): rows is ExpenseRecord[] {
   const isRow = (row: unknown) =>
     isRecord(row) &&
     isText(row.id) &&
@@ -49,6 +49,26 @@ export function isRowList(rows: unknown, city: string, kinds: readonly ExpenseKi
     [row.date, row.comment, row.approval].every(isTextOrNothing) &&
     [row.category, row.hiringSourceCode, row.hiringCampaign].every(isText);
   return Array.isArray(rows) && rows.every(isRow) && isDistinct(rows.map(({ id }) => id));
+}
+
+/**
+ * The records of a reply that has no totals: a whole list, or what a write has saved. They are of the kind that was asked for and
+ * need not say so, and may lack every text. Nothing where one of them cannot be told.
+ */
+export function plainRows(rows: unknown, city: string, kind: ExpenseKind): ExpenseRecord[] | undefined {
+  if (!Array.isArray(rows)) return undefined;
+  const whole = rows.map(asRecord).map((row) => ({
+    ...row,
+    id: asText(row.id),
+    city: row.city ?? row.city_code ?? city,
+    kind: row.kind ?? kind,
+    date: asText(row.date),
+    comment: asText(row.comment),
+    category: asText(row.category),
+    hiringSourceCode: asText(row.hiringSourceCode),
+    hiringCampaign: asText(row.hiringCampaign),
+  }));
+  return isRowList(whole, city, [kind]) ? whole : undefined;
 }
 
 function isTotals(totals: unknown): totals is ExpenseTotals {

@@ -10,7 +10,7 @@ import { asText } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
 import type { Book } from "../context";
 import { PAGE_SIZE, UNFILTERED } from "../filters";
-import { type AskedPage, isOfSameBook, isRowList, validCompactExpense } from "./contract";
+import { type AskedPage, isOfSameBook, plainRows, validCompactExpense } from "./contract";
 import { type BookData, pagedBook, wholeBook, withRecord } from "./model";
 
 const INCOMPLETE = "Сервер не вернул полные данные расходов";
@@ -98,9 +98,15 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
     if (!other.ok) throw failureOf(other, "Расходы не обновлены");
     const [city, kind, { snapshot, selected }] = [host.city.code(), book.kind(), sent];
     if (!book.isBoard()) {
-      if (!isRowList(shown.items, city, [kind]) || !isRowList(other.items, city, [otherKind()]))
-        throw new Error(INCOMPLETE);
-      return { ok: true, book: wholeBook(city, [...shown.items, ...other.items]) };
+      const rows = [plainRows(shown.items, city, kind), plainRows(other.items, city, otherKind())];
+      if (rows.includes(undefined)) throw new Error(INCOMPLETE);
+      return {
+        ok: true,
+        book: wholeBook(
+          city,
+          rows.flatMap((ofKind) => ofKind ?? []),
+        ),
+      };
     }
     const asked = {
       city,

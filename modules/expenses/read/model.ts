@@ -24,12 +24,11 @@ export interface BookData extends Record<ExpenseKind, KindRows> {
 }
 
 /** Older records may lack a date or a comment. */
-export function withTexts(rows: readonly ExpenseRecord[]): ExpenseRecord[] {
+function withTexts(rows: readonly ExpenseRecord[]): ExpenseRecord[] {
   return rows.map((row) => ({ ...row, date: asText(row.date), comment: asText(row.comment) }));
 }
 
-export function wholeBook(city: string, records: readonly ExpenseRecord[]): BookData {
-  const rows = withTexts(records);
+export function wholeBook(city: string, rows: readonly ExpenseRecord[]): BookData {
   function ofKind(wanted: ExpenseKind): KindRows {
     const items = rows.filter(({ kind }) => kind === wanted);
     return { items, aggregates: aggregatesOf(items, items, items) };

@@ -11,7 +11,7 @@ import { receiptsIn } from "../writes/receipts";
 /** A sale that the device's copy does not know yet. */
 function withReceipt(addons: PortalAddonSales, { sale: sent }: Reply, client_key: string): PortalAddonSales {
   const [sale] = parseAddonShift({ sales: [sent] }).sales;
-  if (!sale || addons.sales.some(({ id }) => id === sale.id)) return addons;
+  if (!sale || addons.sales.some((known) => known.client_key === client_key)) return addons;
   const { gross_minor = 0, commission_minor = 0, company_minor = 0 } = addons.totals;
   return {
     ...addons,

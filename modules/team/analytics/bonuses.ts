@@ -4,12 +4,11 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { withQuery } from "../../../lib/net/api";
-import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { createRead } from "../../../lib/screen/read";
-import { foundText, type Listed } from "../../../lib/screen/unheard";
+import { foundText, type Listed, says } from "../../../lib/screen/unheard";
 import { mayEditTeam } from "../access";
 import { createBonusDecision } from "../bonus-decision";
 import { bonusHeadHtml, bonusListHtml } from "./bonus-view";
@@ -63,7 +62,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
       const listed: Listed = {
         path: bonusesOf(who),
         shown: bonuses.data,
-        isSame: ({ amount, reason }) => asNumber(amount) === Number(typed.amount) && reason === typed.reason.trim(),
+        isSame: (item) => says(item, { amount: Number(typed.amount), reason: typed.reason }),
       };
       const body = { employee: who.id, city: who.city, ...typed };
       return proposal.send({ path: "/api/employee-bonuses", body, about: who.id, listed });

@@ -13,7 +13,7 @@ import { fingerprintOf } from "../../../lib/screen/intent-keys";
 import { createModal, type Modal } from "../../../lib/screen/modal";
 import { currencySign } from "../../../lib/screen/money-field";
 import { type Accepted, isFailed } from "../../../lib/screen/outcome";
-import { foundText, type Listed } from "../../../lib/screen/unheard";
+import { foundText, type Listed, says } from "../../../lib/screen/unheard";
 import type { WorkdayContext } from "../context";
 import { formatMoney } from "../writes";
 import {
@@ -144,12 +144,13 @@ export function createManualChecks(context: WorkdayContext) {
 
   /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */
   async function sendCheck(check: ManualCheck): Promise<Accepted> {
-    const { city, date, shift_id, amount } = check;
+    const { city, date, employee_id: employeeId, shift_id: shiftId, amount } = check;
     const { _workdayChecksReadStatus: read, _dayChecksData } = context.state;
     const listed: Listed = {
       path: withQuery("/api/checks", { city, date }),
       shown: read?.status === "ready" ? _dayChecksData : undefined,
-      isSame: (item) => item.shiftId === shift_id && item.amount === amount && !item.voided,
+      // Where a check does not name its shift, its photographer tells.
+      isSame: (item) => says(item, { amount, ...(item.shiftId ? { shiftId } : { employeeId }) }) && !item.voided,
     };
     // Another check that gets through meanwhile does not make the repeat of this one a second sale.
     const outcome = await command.send({

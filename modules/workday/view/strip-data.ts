@@ -15,9 +15,10 @@ function configuredPct(fraction: number | null | undefined, share: number | unde
   return part === undefined ? "" : `${String(Math.round(part * 1000) / 10).replace(".", ",")}% чистой`;
 }
 
-/** As the server last counted this day. */
+/** As the server last counted this day. Its figures need not say which day that is. */
 function countedFinance(): Partial<DayFinance> {
-  return state.dayFinance?.date === state.date ? state.dayFinance : {};
+  const { dayFinance: finance, date } = state;
+  return finance && (finance.date ?? date) === date ? finance : {};
 }
 
 /** Fractions of the day's net. A closed day keeps those by which it was closed, whatever the city pays now. */

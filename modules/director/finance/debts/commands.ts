@@ -3,7 +3,7 @@ import type { DebtLedgerKey } from "../../../../contracts/director";
 import { asRecord, asText } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
-import { foundText } from "../../../../lib/screen/unheard";
+import { foundText, says } from "../../../../lib/screen/unheard";
 import { ddbtParseSigned } from "../amounts";
 import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
@@ -37,7 +37,7 @@ export function createDebtCommands(finance: Finance) {
       path: DEBTS,
       shown: reads.data.dirDebts,
       partOf: ({ ledgers }) => asRecord(ledgers)[ledger],
-      isSame: (item) => item.date === date && item.amount === amount && item.comment === comment,
+      isSame: (item) => says(item, { date, amount, comment }),
     }),
   });
   const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);

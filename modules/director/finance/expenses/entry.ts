@@ -8,7 +8,7 @@ import { withQuery } from "../../../../lib/net/api";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { isFailed } from "../../../../lib/screen/outcome";
-import { foundText } from "../../../../lib/screen/unheard";
+import { foundText, says } from "../../../../lib/screen/unheard";
 import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
@@ -59,7 +59,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       path: withQuery("/api/dir-expenses", { month: date.slice(0, 7) }),
       // Another month's is not on screen.
       shown: date.startsWith(finance.director.month()) ? finance.reads.data.dirExpenses : undefined,
-      isSame: (item) => item.date === date && item.amount === amount && item.comment === comment && !item.reversed,
+      isSame: (item) => says(item, { date, amount, comment }) && !item.reversed,
     }),
   });
   const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);

@@ -2,7 +2,7 @@
 import { withQuery } from "../../../../lib/net/api";
 import { asNumber, asText, errorMessage } from "../../../../lib/parse";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
-import { foundText } from "../../../../lib/screen/unheard";
+import { foundText, says } from "../../../../lib/screen/unheard";
 import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import { createBookWrite, KNOWN } from "../book-write";
@@ -37,7 +37,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     listed: ({ partner, month, paid, comment }) => ({
       path: withQuery("/api/dir-settlement/history", { month }),
       shown: finance.history()?.ok ? finance.history() : undefined,
-      isSame: (item) => item.partner === partner && item.amount === paid && item.comment === comment && !item.voided,
+      isSame: (item) => says(item, { partner, amount: paid, comment }) && !item.voided,
     }),
   });
 
