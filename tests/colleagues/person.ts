@@ -281,10 +281,16 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     async hear(heard: Note, before: number): Promise<void> {
       const end = Date.now() + LISTENS_MS;
+      // Over a slow network, the same words come first for what was done before.
+      const last = me.notes.at(-2);
+      const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
       while (Date.now() < end) {
         heard.words = (await spoken()).slice(before);
-        const text = heard.words.filter((each) => isAbout(each, heard)).join(" · ");
+        const text = heard.words
+          .filter((each) => isAbout(each, heard))
+          .slice(unanswered)
+          .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
         // Over a slow network, a question comes late.
