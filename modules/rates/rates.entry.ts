@@ -57,7 +57,7 @@ export default defineEntry({
       skeletonLines: 3,
     });
     const operations = createRead<OpsSettingsReply>(host, {
-      url: () => (sees() ? "/api/ops-settings" : undefined),
+      url: () => (host.state.profile?.is_owner ? "/api/ops-settings" : undefined),
       parse: (reply) => reply as unknown as OpsSettingsReply,
       paint(settings) {
         elements.opsSettingsBlock.hidden = !settings;

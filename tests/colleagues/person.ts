@@ -301,6 +301,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       if (heard.told === "saved") heard.ended = Date.now();
     },
   };
-  await first.context().exposeBinding("hearMessage", ({ page }, message) => page === me.page && messages.push(message));
+  // In whichever tab.
+  await first.context().exposeBinding("hearMessage", (_source, message) => messages.push(message));
   return me;
 }
