@@ -2,6 +2,7 @@
 // hundredths. Records' times are "YYYY-MM-DD HH:MM:SS" in UTC.
 import type { ReadBoundary } from "./read-boundary";
 import type { ByDate } from "./receipts";
+import type { MonthRest } from "./summary";
 
 interface DirectorRead {
   ok: true;
@@ -477,4 +478,6 @@ export interface MonthClosureStatus extends DirectorRead {
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;
+  /** What of the month is still to be sent and paid, which a closure leaves possible. */
+  rest?: MonthRest[];
 }
