@@ -185,7 +185,12 @@ export interface LeaderSalaryDay {
    * What the leader got too much for another day and is taken off this one, by that day's date. Below zero on the day that got
    * too much.
    */
-  credits?: { date: string; amountMinor: number }[];
+  credits?: {
+    date: string;
+    amountMinor: number /** The title, where the other day is another city's. */;
+    city?: string;
+  }[];
+  /** Or, where the day got too much, that its return can be marked. */
   canMarkPaid: boolean;
   paid: boolean;
   /** The recipient, frozen when the day was closed. */
