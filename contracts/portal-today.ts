@@ -48,13 +48,27 @@ export interface PortalDayDuel {
   change?: number;
 }
 
+/** What the pay holds beside salary, commission and bonuses. Each has a reason of its own. */
+export interface PortalOtherPay {
+  /** The trainer's shares of other people's first days. */
+  trainee: number;
+  referral: number;
+  duel: number;
+}
+
+export interface PortalBonus {
+  amount: number;
+  /** As its giver typed it; empty for one that stands on a shift. */
+  reason: string;
+}
+
 /** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
 export interface PortalEarningsLive {
   date: string;
   /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */
   earnedToday: number;
   /** All that the date is worth to the person, of which `addon` is the commission on add-on sales. */
-  pay?: { total: number; addon: number };
+  pay?: PortalOtherPay & { total: number; addon: number; bonuses: PortalBonus[] };
   duel?: PortalDayDuel;
   shiftRevenue: number;
   /** The level's Latin code. */
@@ -130,20 +144,20 @@ export interface PortalGear {
   powerbank: boolean;
 }
 
-export interface PortalStatsFigures {
+export interface PortalStatsFigures extends PortalOtherPay {
+  /** Dates with a shift, as in the payroll. */
   exits: number;
   revenue: number;
   /** With the commission on add-on sales, as on the manager's card. */
   salary: number;
   bonus: number;
-  /** Also holds trainer's shares, referrals and duels. */
   payout: number;
 }
 
 /** GET /api/my/stats?from&to: closed days, oldest first. */
 export interface PortalStatsReply {
   totals: PortalStatsFigures;
-  breakdown: (PortalStatsFigures & { date: string })[];
+  breakdown: (PortalStatsFigures & { date: string; bonuses: PortalBonus[] })[];
 }
 
 export interface LeaderPlace {

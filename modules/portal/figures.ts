@@ -1,10 +1,12 @@
 // The replies about the photographer's own money, as the dashboard, the board and the checks' blocks read them.
 import type { Html } from "../../contracts/html";
 import type {
+  PortalBonus,
   PortalDayDuel,
   PortalEarningsLive,
   PortalMenteeItem,
   PortalMonthlyGoal,
+  PortalOtherPay,
   PortalPersonalPlan,
   PortalStatsFigures,
   PortalStatsReply,
@@ -76,9 +78,45 @@ export function parsePersonalPlan(plan: unknown): PortalPersonalPlan | undefined
   };
 }
 
-export function parsePay(pay: unknown): PortalEarningsLive["pay"] {
-  const total = figureOf(asRecord(pay).total);
-  return total === undefined ? undefined : { total, addon: asNumber(asRecord(pay).addon) };
+const parseOtherPay = (pay: Fields): PortalOtherPay => asNumbers(pay, ["trainee", "referral", "duel"]);
+
+function parseBonuses(bonuses: unknown): PortalBonus[] {
+  return asRecords(bonuses).map(({ amount, reason }) => ({ amount: asNumber(amount), reason: asText(reason) }));
+}
+
+export function parsePay(reply: unknown): PortalEarningsLive["pay"] {
+  const pay = asRecord(reply);
+  const total = figureOf(pay.total);
+  if (total === undefined) return undefined;
+  return { total, addon: asNumber(pay.addon), ...parseOtherPay(pay), bonuses: parseBonuses(pay.bonuses) };
+}
+
+interface PayPart {
+  label: string;
+  reason?: string;
+  amount: number;
+}
+
+/** One by one: in a single sum what was won and what was lost hide each other. */
+export function otherPayParts({ trainee, referral, duel }: PortalOtherPay, bonuses: PortalBonus[] = []): PayPart[] {
+  const parts = [
+    ...bonuses.map((bonus) => ({ label: "Бонус", ...bonus })),
+    { label: "Стажёры", amount: trainee },
+    { label: "Рефералы", amount: referral },
+    { label: "Зарубы", amount: duel },
+  ];
+  return parts.filter(({ amount }) => amount !== 0);
+}
+
+export function signedMoney(amount: number): string {
+  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
+}
+
+export function payPartsHtml(parts: readonly PayPart[]): Html {
+  return html`${parts.map(
+    ({ label, reason, amount }) =>
+      html`<span class="note pay-part"><span>${label}</span>${reason && typed(` · ${reason}`)} <span>${signedMoney(amount)}</span></span> `,
+  )}`;
 }
 
 export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
@@ -91,7 +129,7 @@ export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
 export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
   if (!duel) return false;
   const { rivals, stake, change } = duel;
-  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
+  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : signedMoney(change);
   return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;
 }
 
@@ -189,12 +227,17 @@ function parseStatsFigures(row: Fields): PortalStatsFigures {
     salary: asNumber(row.salary),
     bonus: asNumber(row.bonus),
     payout: asNumber(row.payout),
+    ...parseOtherPay(row),
   };
 }
 
 export function parseStats(reply: Fields): PortalStatsReply {
   return {
     totals: parseStatsFigures(asRecord(reply.totals)),
-    breakdown: asRecords(reply.breakdown).map((day) => ({ date: asText(day.date), ...parseStatsFigures(day) })),
+    breakdown: asRecords(reply.breakdown).map((day) => ({
+      date: asText(day.date),
+      ...parseStatsFigures(day),
+      bonuses: parseBonuses(day.bonuses),
+    })),
   };
 }

@@ -106,6 +106,7 @@ export function checkItem({
   entry: _entry,
   storedAt: _storedAt,
   wasCorrected: _corrected,
+  correction: _correction,
   ...check
 }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };

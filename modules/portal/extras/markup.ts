@@ -12,7 +12,7 @@ import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
-import { barHtml, clampPercent, MEDALS, toneOfPlan } from "../figures";
+import { barHtml, clampPercent, MEDALS, otherPayParts, payPartsHtml, toneOfPlan } from "../figures";
 import type { Payslip } from "./replies";
 
 function progressHtml(text: string, percent: number, tone?: Tone, showsPercent = true): Html {
@@ -20,16 +20,11 @@ function progressHtml(text: string, percent: number, tone?: Tone, showsPercent =
 }
 
 /** What the day's earnings are made of. */
-export function rateLine({ rate, pay }: PortalEarningsLive): string {
-  if (rate.trainee > 0) return `стажировщику с твоего сбора · ${fmtRub(rate.trainee)}`;
-  const { total = rate.salary, addon = 0 } = pay ?? {};
-  const other = total - addon - rate.salary;
-  const parts = [
-    rate.salary > 0 && `ЗП ${fmtRub(rate.salary)}`,
-    addon !== 0 && `допродажи ${fmtRub(addon)}`,
-    other !== 0 && `бонусы и прочее ${fmtRub(other)}`,
-  ];
-  return parts.filter(Boolean).join(" · ");
+export function rateHtml({ rate, pay }: PortalEarningsLive): Html {
+  const parts = [rate.salary > 0 && `ЗП ${fmtRub(rate.salary)}`, pay?.addon && `допродажи ${fmtRub(pay.addon)}`];
+  const line =
+    rate.trainee > 0 ? `стажировщику с твоего сбора · ${fmtRub(rate.trainee)}` : parts.filter(Boolean).join(" · ");
+  return html`${line} ${pay && payPartsHtml(otherPayParts(pay, pay.bonuses))}`;
 }
 
 export function holdsRecord({ progress, shiftRevenue }: PortalEarningsLive): boolean {

@@ -1,7 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
-import type { PortalStatsFigures, PortalStatsReply } from "../../../contracts/portal-today";
+import type { PortalStatsReply } from "../../../contracts/portal-today";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
@@ -12,7 +12,7 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
-import { parseStats, showBlock } from "../figures";
+import { otherPayParts, parseStats, payPartsHtml, showBlock } from "../figures";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -30,20 +30,16 @@ const AMOUNTS = [
   ["К выплате", "payout"],
 ] as const;
 
-/** Without it a payout that is not the salary plus the bonus would look like a mistake. */
-function otherPayHtml({ payout, salary, bonus }: PortalStatsFigures): Html | false {
-  const other = payout - salary - bonus;
-  const signed = other > 0 ? `+${fmtRub(other)}` : fmtRub(other);
-  return other !== 0 && html`<span class="note stats-other">Стажёры, рефералы и дуэли: ${signed}</span>`;
-}
-
 function cardsHtml({ totals }: PortalStatsReply): Html {
   const card = (caption: string, value: string | number, isPayout = false) =>
     html`<p class="${classes("card portal-card", isPayout && "is-accent")}">
-      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${isPayout && otherPayHtml(totals)}
+      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${isPayout && payPartsHtml(otherPayParts(totals))}
     </p>`;
   return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout"))}`;
 }
+
+/** What stands on the shift without a reason has its column already. */
+const reasoned = ({ bonuses }: PortalStatsReply["breakdown"][number]) => bonuses.filter(({ reason }) => reason);
 
 /** Four longer sums have no room beside each other on a phone: «1 250 000 UZS». */
 const ROOM_OF_FOUR = 8;
@@ -56,7 +52,7 @@ function daysHtml({ breakdown }: PortalStatsReply): Html {
       html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
-        ${otherPayHtml(day)}
+        ${payPartsHtml(otherPayParts(day, reasoned(day)))}
       </div>`,
   )}`;
 }

@@ -1,4 +1,4 @@
-import type { PortalStatsFigures } from "../../../contracts/portal-today";
+import type { PortalStatsFigures, PortalStatsReply } from "../../../contracts/portal-today";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
 import { cityDateIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
@@ -12,6 +12,7 @@ import { daysInEveryCity, daysOfEmployee, otherCitiesOf, placesBeside } from "..
 import { paidOfRow } from "../../payroll/namesakes";
 import { payoutsTo } from "../../payroll/records";
 import { surplusOfOthers } from "../../payroll/report";
+import { bonusesWithin, otherPayOf } from "../own-pay";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
 import { leaderboard } from "./top";
@@ -22,16 +23,19 @@ function askedPeriod({ input }: Call): Period {
   return { from: readDate(input.from), to: readDate(input.to) };
 }
 
-function statsFigures({ shifts, revenue, salary, addonSalary, bonus, payout }: PersonFigures): PortalStatsFigures {
-  return { exits: shifts, revenue, salary: salary + addonSalary, bonus, payout };
+function statsFigures(figures: PersonFigures): PortalStatsFigures {
+  const { exits, revenue, salary, addonSalary, bonus, payout } = figures;
+  return { exits, revenue, salary: salary + addonSalary, bonus, ...otherPayOf(figures), payout };
 }
 
 export const boardRoutes = [
   read("GET /api/my/stats", {
     ...cabinetRead,
-    reply(call, cabinet) {
-      const days = daysInEveryCity(cabinet, askedPeriod(call));
-      const breakdown = days.map((day) => ({ date: day.date, ...statsFigures(day) }));
+    reply(call, cabinet): PortalStatsReply & { ok: true } {
+      const period = askedPeriod(call);
+      const days = daysInEveryCity(cabinet, period);
+      const bonusesOn = bonusesWithin(cabinet, period);
+      const breakdown = days.map((day) => ({ date: day.date, ...statsFigures(day), bonuses: bonusesOn(day) }));
       return { ok: true, totals: statsFigures(totalOf(days)), breakdown };
     },
   }),
