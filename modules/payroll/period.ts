@@ -1,5 +1,5 @@
 import { decadeOf, monthLabelRu, type Period, payrollRange } from "../../lib/domain/calendar";
-import { formatShortDate } from "../../lib/domain/dates";
+import { formatDaysOfMonth, formatShortDate } from "../../lib/domain/dates";
 
 export interface PayPeriod {
   month: string;
@@ -34,6 +34,12 @@ export function datesText({ month, decade }: PayPeriod): string {
 /** «11–20 · 11 июн. — 20 июн.» */
 export function decadeText(period: PayPeriod): string {
   return `${DECADES.find(({ value }) => value === period.decade)?.label} · ${datesText(period)}`;
+}
+
+/** The period's days whose pay is in no sum yet. */
+export function leftOutText(openDates: readonly string[]): string {
+  const word = openDates.length === 1 ? "незакрытого дня" : "незакрытых дней";
+  return `Без ${word}: ${formatDaysOfMonth(openDates)}`;
 }
 
 export function payrollPeriodLabel(period: PayPeriod): string {

@@ -47,13 +47,13 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "payout", label: "Начислено", cell: payoutCell },
 ];
 
-/** A month is also paid by its decades, and is as much paid here as on its payslip. */
+/** A month is also paid by its decades, and a decade with its month. */
 function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = false): Html {
-  const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
+  const overpaid = sumOf(rows, (row) => overpaidOf(row));
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
-  const paid = sumOf(rows, (row) => row.paid) + (isMonth ? paidOverlapping : 0);
-  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
-  const settled = paid + sumOf(rows, (row) => takenOff(row, isMonth));
+  const paid = sumOf(rows, (row) => row.paid) + paidOverlapping;
+  const left = sumOf(rows, (row) => leftToPay(row));
+  const settled = paid + sumOf(rows, (row) => takenOff(row));
   const { tone, label } = payoutStatusMeta(settled, left, isMonth);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
@@ -106,14 +106,14 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
-  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
+  const left = sumOf(rows, (row) => leftToPay(row));
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
-      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row, isMonth) },
+      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row) },
       {
         key: "status",
         label: "Статус",

@@ -185,11 +185,11 @@ describe.each(CITIES)("a person's pay in %s", (code) => {
       for (const [place, payOf] of Object.entries({ ...PAY, ...(isMonth && PAY_OF_MONTHS) }))
         expect([place, await payOf(asked)]).toEqual([place, row.payout]);
 
-      const surplus = overpaidOf(row, isMonth);
+      const surplus = overpaidOf(row);
       surpluses.push(surplus);
       expect(await inFile(asked, "Переплата")).toBe(surplus);
-      expect(await inFile(asked, "К выплате")).toBe(leftToPay(row, isMonth));
-      if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row, true), overpaid: surplus });
+      expect(await inFile(asked, "К выплате")).toBe(leftToPay(row));
+      if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row), overpaid: surplus });
     }
     // One day of July was corrected downwards after the month had been paid.
     expect(surpluses.some(Boolean)).toBe(overpaid);

@@ -44,11 +44,6 @@ export function payoutsTo(city: City, name: string, month: string): Payout[] {
   return payoutsOf(city, month).filter((payout) => nameKey(payeeName(city, payout)) === nameKey(name));
 }
 
-/** Those for the period itself, and those for another that shares days with it. */
-export function payoutsWithin(city: City, name: string, { from, to }: Period): Payout[] {
-  return payoutsTo(city, name, from.slice(0, 7)).filter((payout) => payout.from <= to && from <= payout.to);
-}
-
 /** Payouts may have hundredths, whose sum must not fall short of what is owed by a binary fraction. */
 export function totalPaid(payouts: readonly { amount: number }[]): number {
   return Math.round(sumOf(payouts, ({ amount }) => amount * 100)) / 100;

@@ -66,11 +66,15 @@ export const boardRoutes = [
         month,
         gross: { total: payout },
         paidAt: dates.sort().at(-1),
-        left: sumOf(rows, (row) => leftToPay(row, true)),
+        left: sumOf(rows, (row) => leftToPay(row)),
         owedAbroad: abroad
-          .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftToPay(rowOf(each), true) }))
+          .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftToPay(rowOf(each)) }))
           .filter(({ left }) => left > 0),
-        overpaid: overpaidOf({ payout, paid: sumOf(rows, ({ paid }) => paid) }, true),
+        overpaid: overpaidOf({
+          payout,
+          paid: sumOf(rows, ({ paid }) => paid),
+          openPay: sumOf(rows, ({ openPay }) => openPay),
+        }),
       };
     },
   }),
