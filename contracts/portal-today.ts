@@ -1,4 +1,5 @@
 // What the cabinet tells a photographer about their own money. Amounts are whole units unless a name ends in `Minor`.
+import type { Period } from "../lib/domain/calendar";
 import type { MemeSlots } from "./gamif-config";
 
 export interface ShiftRank {
@@ -154,8 +155,26 @@ export interface PortalStatsFigures extends PortalOtherPay {
   payout: number;
 }
 
+/** What has become of the pay of a decade or a month, as the payroll has it. */
+export interface PortalSettlement {
+  /** What the person was handed, in how many payouts, and the date of the last; empty before the first. */
+  paid: number;
+  payouts: number;
+  paidAt: string;
+  left: number;
+  /** Not paid, because these periods got too much. */
+  takenOff: number;
+  takenOffFor: Period[];
+  /** Of what was paid, the part beyond the pay: so much less is paid next, or has been since. */
+  advance: number;
+}
+
 /** GET /api/my/stats?from&to: closed days, oldest first. */
 export interface PortalStatsReply {
+  /** Absent for any other period than a decade or a month. */
+  settlement?: PortalSettlement;
+  /** On which the person worked, and which are in no figure: nobody has closed them, or they were opened for a correction. */
+  openDates: string[];
   totals: PortalStatsFigures;
   breakdown: (PortalStatsFigures & { date: string; bonuses: PortalBonus[] })[];
 }

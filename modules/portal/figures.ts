@@ -8,6 +8,7 @@ import type {
   PortalMonthlyGoal,
   PortalOtherPay,
   PortalPersonalPlan,
+  PortalSettlement,
   PortalStatsFigures,
   PortalStatsReply,
   PortalWeekStats,
@@ -15,6 +16,8 @@ import type {
 } from "../../contracts/portal-today";
 import { html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { dayAndMonth, monthLabelRu, type Period } from "../../lib/domain/calendar";
+import { formatShortDate } from "../../lib/domain/dates";
 import { planTone } from "../../lib/domain/shift-figures";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
@@ -220,6 +223,43 @@ export function parseWeek({ days, prevDays, weekSum, prevToDate, month, forecast
   };
 }
 
+export function parseDates(dates: unknown): string[] {
+  return Array.isArray(dates) ? dates.map(asText) : [];
+}
+
+export function parseSettlement(reply: Fields): PortalSettlement {
+  return {
+    ...asNumbers(reply, ["paid", "payouts", "left", "takenOff", "advance"]),
+    paidAt: asText(reply.paidAt),
+    takenOffFor: asRecords(reply.takenOffFor).map(({ from, to }) => ({ from: asText(from), to: asText(to) })),
+  };
+}
+
+export function monthName(month: string): string {
+  return monthLabelRu(month).split(" ")[0]?.toLowerCase() ?? "";
+}
+
+/** «октябрь», or within the month itself «1–10 ноября». */
+function periodName({ from, to }: Period, month: string): string {
+  return from.startsWith(month) ? `${Number(from.slice(8))}–${dayAndMonth(to)}` : monthName(from.slice(0, 7));
+}
+
+/** What has been paid for a period of that month, and what has not. A date alone would read as paid in full. */
+export function settlementText(settlement: PortalSettlement, month: string): string {
+  const { paid, payouts, paidAt, left, takenOff, takenOffFor, advance } = settlement;
+  const periods = [...new Set(takenOffFor.map((period) => periodName(period, month)))].join(" и ");
+  const settled = [
+    paidAt && `${payouts > 1 ? "выплаты по" : "выплата"} ${formatShortDate(paidAt)} · ${fmtRub(paid)}`,
+    takenOff > 0 && `удержано ${fmtRub(takenOff)}${periods && ` за ${periods}`}`,
+  ].filter(Boolean);
+  const parts = [
+    settled.join(", "),
+    settled.length > 0 && left > 0 && `осталось ${fmtRub(left)}`,
+    advance > 0 && `из них ${fmtRub(advance)} в счёт следующей выплаты`,
+  ];
+  return parts.filter(Boolean).join(" · ");
+}
+
 function parseStatsFigures(row: Fields): PortalStatsFigures {
   return {
     exits: asNumber(row.exits),
@@ -234,6 +274,8 @@ function parseStatsFigures(row: Fields): PortalStatsFigures {
 export function parseStats(reply: Fields): PortalStatsReply {
   return {
     totals: parseStatsFigures(asRecord(reply.totals)),
+    settlement: isRecord(reply.settlement) ? parseSettlement(reply.settlement) : undefined,
+    openDates: parseDates(reply.openDates),
     breakdown: asRecords(reply.breakdown).map((day) => ({
       date: asText(day.date),
       ...parseStatsFigures(day),

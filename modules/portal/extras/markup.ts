@@ -8,11 +8,21 @@ import type {
 } from "../../../contracts/portal-today";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { dayAndMonth } from "../../../lib/domain/calendar";
 import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
-import { barHtml, clampPercent, MEDALS, otherPayParts, payPartsHtml, toneOfPlan } from "../figures";
+import {
+  barHtml,
+  clampPercent,
+  MEDALS,
+  monthName,
+  otherPayParts,
+  payPartsHtml,
+  settlementText,
+  toneOfPlan,
+} from "../figures";
 import type { Payslip } from "./replies";
 
 function progressHtml(text: string, percent: number, tone?: Tone, showsPercent = true): Html {
@@ -48,21 +58,15 @@ export function rankProgressHtml({ rankProgress }: PortalEarningsLive): Html | u
   return progressHtml(`До ${next.emoji} ${next.label || "след. ранга"} ещё ${fmtRub(toNext)}`, pct, "violet", false);
 }
 
-function fmtPayDate(text: string): string {
-  const date = new Date(`${text.slice(0, 10)}T12:00`);
-  return Number.isNaN(date.getTime())
-    ? text.slice(0, 10)
-    : date.toLocaleDateString("ru-RU", { day: "numeric", month: "short" });
-}
-
-/** A date alone reads as paid in full, so it stands alone only where that is so. */
-export function monthHtml({ total, paidAt, left, overpaid, owedAbroad }: Payslip): Html {
-  const state = [paidAt && `выплата ${fmtPayDate(paidAt)}`];
-  if (paidAt && left > 0) state.push(`осталось ${fmtRub(left)}`);
-  if (overpaid > 0) state.push(`переплата ${fmtRub(overpaid)}`);
-  for (const owed of owedAbroad)
-    state.push(`${owed.city}: осталось ${formatAmount(owed.left, owed.currencyCode, "ru-RU")}`);
-  return html`За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${state.filter(Boolean).map((part) => ` · ${part}`)}`;
+export function monthHtml(payslip: Payslip): Html {
+  const { month, total, openDates, before, owedAbroad } = payslip;
+  const without = openDates.length > 0 && ` · пока без ${openDates.map(dayAndMonth).join(", ")}`;
+  const settled = settlementText(payslip, month);
+  const abroad = owedAbroad.map(
+    ({ city, left, currencyCode }) => ` · ${city}: осталось ${formatAmount(left, currencyCode, "ru-RU")}`,
+  );
+  return html`<p>За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${without}${settled && ` · ${settled}`}${abroad}</p>
+    ${before.left > 0 && html`<p><span>За ${monthName(before.month)} осталось</span> <b>${fmtRub(before.left)}</b></p>`}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

@@ -12,7 +12,7 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
-import { otherPayParts, parseStats, payPartsHtml, showBlock } from "../figures";
+import { otherPayParts, parseStats, payPartsHtml, settlementText, showBlock } from "../figures";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -30,12 +30,15 @@ const AMOUNTS = [
   ["К выплате", "payout"],
 ] as const;
 
-function cardsHtml({ totals }: PortalStatsReply): Html {
-  const card = (caption: string, value: string | number, isPayout = false) =>
-    html`<p class="${classes("card portal-card", isPayout && "is-accent")}">
-      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${isPayout && payPartsHtml(otherPayParts(totals))}
+function cardsHtml({ totals, settlement }: PortalStatsReply, month: string): Html {
+  const card = (caption: string, value: string | number, more?: Html) =>
+    html`<p class="${classes("card portal-card", more && "is-accent", more && settlement?.left === 0 && "is-settled")}">
+      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${more}
     </p>`;
-  return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout"))}`;
+  // Years of payouts are in no one's head: there it is enough that they are in the sum.
+  const paid = settlement ? settlementText(settlement, month) : "вместе с уже выплаченным";
+  const payout = html`${paid && html`<span>${paid}</span>`}${payPartsHtml(otherPayParts(totals))}`;
+  return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout" ? payout : undefined))}`;
 }
 
 /** What stands on the shift without a reason has its column already. */
@@ -44,17 +47,27 @@ const reasoned = ({ bonuses }: PortalStatsReply["breakdown"][number]) => bonuses
 /** Four longer sums have no room beside each other on a phone: «1 250 000 UZS». */
 const ROOM_OF_FOUR = 8;
 
-function daysHtml({ breakdown }: PortalStatsReply): Html {
-  if (!breakdown.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
+function openDayHtml(date: string): Html {
+  return html`<div class="stats-day" data-key="open ${date}">
+    <p class="stats-date"><b>${portalDayLabel(date)}</b></p>
+    <span class="note pay-part">День открыт: пока не в сумме</span>
+  </div>`;
+}
+
+function daysHtml({ breakdown, openDates }: PortalStatsReply): Html {
+  if (!breakdown.length && !openDates.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
   const isWide = breakdown.some((day) => AMOUNTS.some(([, key]) => fmtRub(day[key]).length > ROOM_OF_FOUR));
-  return html`${breakdown.map(
-    (day) =>
-      html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
+  const rows = breakdown.map((day) => ({
+    date: day.date,
+    row: html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
         ${payPartsHtml(otherPayParts(day, reasoned(day)))}
       </div>`,
-  )}`;
+  }));
+  const open = openDates.map((date) => ({ date, row: openDayHtml(date) }));
+  const inOrder = [...rows, ...open].sort((one, other) => one.date.localeCompare(other.date));
+  return html`${inOrder.map(({ row }) => row)}`;
 }
 
 export function createStats(host: Host): PortalTab {
@@ -69,7 +82,7 @@ export function createStats(host: Host): PortalTab {
     url: () => myUrl("/api/my/stats", { ...portalRange(state.portalMonth ?? "", state.portalDecade ?? "") }),
     parse: parseStats,
     paint(data) {
-      showBlock(portalStatCards, data && cardsHtml(data));
+      showBlock(portalStatCards, data && cardsHtml(data, state.portalMonth ?? ""));
       showBlock(portalDays, data && daysHtml(data));
     },
     notice: () => portalStatsNotice,
