@@ -1,5 +1,4 @@
 // What the cabinet tells a photographer about their own money. Amounts are whole units unless a name ends in `Minor`.
-import type { Period } from "../lib/domain/calendar";
 import type { MemeSlots } from "./gamif-config";
 
 export interface ShiftRank {
@@ -164,7 +163,7 @@ export interface PortalSettlement {
   left: number;
   /** Not paid, because these periods got too much. */
   takenOff: number;
-  takenOffFor: Period[];
+  takenOffFor: { from: string; to: string }[];
   /** Of what was paid, the part beyond the pay: so much less is paid next, or has been since. */
   advance: number;
 }

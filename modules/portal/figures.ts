@@ -244,20 +244,19 @@ function periodName({ from, to }: Period, month: string): string {
   return from.startsWith(month) ? `${Number(from.slice(8))}–${dayAndMonth(to)}` : monthName(from.slice(0, 7));
 }
 
-/** What has been paid for a period of that month, and what has not. A date alone would read as paid in full. */
-export function settlementText(settlement: PortalSettlement, month: string): string {
+/** What has been paid for a period of that month, and what has not. Nothing before the first payout. */
+export function settlementHtml(settlement: PortalSettlement, month: string): Html | false {
   const { paid, payouts, paidAt, left, takenOff, takenOffFor, advance } = settlement;
   const periods = [...new Set(takenOffFor.map((period) => periodName(period, month)))].join(" и ");
-  const settled = [
-    paidAt && `${payouts > 1 ? "выплаты по" : "выплата"} ${formatShortDate(paidAt)} · ${fmtRub(paid)}`,
-    takenOff > 0 && `удержано ${fmtRub(takenOff)}${periods && ` за ${periods}`}`,
-  ].filter(Boolean);
-  const parts = [
-    settled.join(", "),
-    settled.length > 0 && left > 0 && `осталось ${fmtRub(left)}`,
-    advance > 0 && `из них ${fmtRub(advance)} в счёт следующей выплаты`,
-  ];
-  return parts.filter(Boolean).join(" · ");
+  const lines = [
+    { label: `${payouts > 1 ? "Выплаты по" : "Выплата"} ${formatShortDate(paidAt).replace(/^0/, "")}`, amount: paid },
+    { label: "Из них в счёт следующей", amount: advance },
+    { label: periods ? `Удержано за ${periods}` : "Удержано", amount: takenOff },
+  ].filter(({ amount }) => amount > 0);
+  if (!lines.length) return false;
+  return html`${[...lines, { label: "Осталось", amount: left }].map(
+    ({ label, amount }) => html`<span class="portal-line"><span>${label}</span> <b>${fmtRub(amount)}</b></span> `,
+  )}`;
 }
 
 function parseStatsFigures(row: Fields): PortalStatsFigures {

@@ -20,7 +20,7 @@ import {
   monthName,
   otherPayParts,
   payPartsHtml,
-  settlementText,
+  settlementHtml,
   toneOfPlan,
 } from "../figures";
 import type { Payslip } from "./replies";
@@ -60,13 +60,11 @@ export function rankProgressHtml({ rankProgress }: PortalEarningsLive): Html | u
 
 export function monthHtml(payslip: Payslip): Html {
   const { month, total, openDates, before, owedAbroad } = payslip;
-  const without = openDates.length > 0 && ` · пока без ${openDates.map(dayAndMonth).join(", ")}`;
-  const settled = settlementText(payslip, month);
-  const abroad = owedAbroad.map(
-    ({ city, left, currencyCode }) => ` · ${city}: осталось ${formatAmount(left, currencyCode, "ru-RU")}`,
-  );
-  return html`<p>За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${without}${settled && ` · ${settled}`}${abroad}</p>
-    ${before.left > 0 && html`<p><span>За ${monthName(before.month)} осталось</span> <b>${fmtRub(before.left)}</b></p>`}`;
+  const without = openDates.length > 0 && html`, <span>пока без ${openDates.map(dayAndMonth).join(", ")}</span>`;
+  return html`${before.left > 0 && html`<p class="portal-line"><span>За ${monthName(before.month)} осталось</span> <b>${fmtRub(before.left)}</b></p>`}
+    <p class="portal-line"><span>За месяц:</span> <b>${fmtRub(total)}</b> <span class="note"><span>по закрытым дням</span>${without}</span></p>
+    ${settlementHtml(payslip, month)}
+    ${owedAbroad.map(({ city, left, currencyCode }) => html`<p class="portal-line"><span>${city}: осталось</span> <b>${formatAmount(left, currencyCode, "ru-RU")}</b></p>`)}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

@@ -12,7 +12,7 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
-import { otherPayParts, parseStats, payPartsHtml, settlementText, showBlock } from "../figures";
+import { otherPayParts, parseStats, payPartsHtml, settlementHtml, showBlock } from "../figures";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -32,12 +32,14 @@ const AMOUNTS = [
 
 function cardsHtml({ totals, settlement }: PortalStatsReply, month: string): Html {
   const card = (caption: string, value: string | number, more?: Html) =>
-    html`<p class="${classes("card portal-card", more && "is-accent", more && settlement?.left === 0 && "is-settled")}">
+    html`<p class="${classes("card portal-card", more && "is-accent", more && Boolean(settlement?.left) && "is-owed")}">
       <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${more}
     </p>`;
   // Years of payouts are in no one's head: there it is enough that they are in the sum.
-  const paid = settlement ? settlementText(settlement, month) : "вместе с уже выплаченным";
-  const payout = html`${paid && html`<span>${paid}</span>`}${payPartsHtml(otherPayParts(totals))}`;
+  const paid = settlement
+    ? settlementHtml(settlement, month)
+    : html`<span class="note">вместе с уже выплаченным</span>`;
+  const payout = html`${paid}${payPartsHtml(otherPayParts(totals))}`;
   return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout" ? payout : undefined))}`;
 }
 
