@@ -259,6 +259,11 @@ export function settlementHtml(settlement: PortalSettlement, month: string): Htm
   )}`;
 }
 
+/** Days that nobody has closed yet, or that were opened for a correction. */
+export function withoutHtml(openDates: readonly string[]): Html | false {
+  return openDates.length > 0 && html`<span>пока без ${openDates.map(dayAndMonth).join(", ")}</span>`;
+}
+
 function parseStatsFigures(row: Fields): PortalStatsFigures {
   return {
     exits: asNumber(row.exits),

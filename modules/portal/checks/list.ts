@@ -22,7 +22,7 @@ export function changeHtml({ voided, deletionReason, deletedBy, correction }: Ch
   }
   if (!correction) return undefined;
   const { before, reason, by } = correction;
-  return html`<span class="check-note"><span>было ${fmtRub(before)}</span>${typed([reason && `: ${reason}`, by && ` · ${by}`].join(""))}</span>`;
+  return html`<span class="check-note"><span>Было ${fmtRub(before)}</span>${typed([reason && `: ${reason}`, by && ` · ${by}`].join(""))}</span>`;
 }
 
 function sourceHtml(source: string, sourceLabel = ""): Html {

@@ -6,9 +6,8 @@ import type {
   PortalEarningsLive,
   PortalLeaderLive,
 } from "../../../contracts/portal-today";
-import { html } from "../../../lib/dom/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
-import { dayAndMonth } from "../../../lib/domain/calendar";
 import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
@@ -22,6 +21,7 @@ import {
   payPartsHtml,
   settlementHtml,
   toneOfPlan,
+  withoutHtml,
 } from "../figures";
 import type { Payslip } from "./replies";
 
@@ -60,11 +60,13 @@ export function rankProgressHtml({ rankProgress }: PortalEarningsLive): Html | u
 
 export function monthHtml(payslip: Payslip): Html {
   const { month, total, openDates, before, owedAbroad } = payslip;
-  const without = openDates.length > 0 && html`, <span>пока без ${openDates.map(dayAndMonth).join(", ")}</span>`;
-  return html`${before.left > 0 && html`<p class="portal-line"><span>За ${monthName(before.month)} осталось</span> <b>${fmtRub(before.left)}</b></p>`}
-    <p class="portal-line"><span>За месяц:</span> <b>${fmtRub(total)}</b> <span class="note"><span>по закрытым дням</span>${without}</span></p>
+  const line = (label: string, sum: string, note?: HtmlValue) =>
+    html`<p class="portal-line"><span>${label}</span> <b>${sum}</b> ${note && html`<span class="note">${note}</span>`}</p>`;
+  const isOwed = before.left > 0 || before.openDates.length > 0;
+  return html`${isOwed && line(`За ${monthName(before.month)} осталось`, fmtRub(before.left), withoutHtml(before.openDates))}
+    ${line("За месяц:", fmtRub(total), [html`<span>по закрытым дням</span> `, withoutHtml(openDates)])}
     ${settlementHtml(payslip, month)}
-    ${owedAbroad.map(({ city, left, currencyCode }) => html`<p class="portal-line"><span>${city}: осталось</span> <b>${formatAmount(left, currencyCode, "ru-RU")}</b></p>`)}`;
+    ${owedAbroad.map(({ city, left, currencyCode }) => line(`${city}: осталось`, formatAmount(left, currencyCode, "ru-RU")))}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

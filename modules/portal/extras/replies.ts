@@ -14,7 +14,7 @@ export interface Payslip extends PortalSettlement {
   total: number;
   openDates: string[];
   /** The month before it, whose last days are paid in this one. */
-  before: { month: string; left: number };
+  before: { month: string; left: number; openDates: string[] };
   /** By cities with other money, where somebody worked before a move. */
   owedAbroad: { city: string; currencyCode: string; left: number }[];
 }
@@ -26,7 +26,7 @@ export function parsePayslip(reply: Reply): Payslip {
     month: asText(reply.month),
     total: asNumber(asRecord(reply.gross).total),
     openDates: parseDates(reply.openDates),
-    before: { month: asText(before.month), left: asNumber(before.left) },
+    before: { month: asText(before.month), left: asNumber(before.left), openDates: parseDates(before.openDates) },
     owedAbroad: asRecords(reply.owedAbroad).map(({ city, currencyCode, left }) => ({
       city: asText(city),
       currencyCode: asText(currencyCode),

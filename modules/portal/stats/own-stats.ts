@@ -12,7 +12,7 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
-import { otherPayParts, parseStats, payPartsHtml, settlementHtml, showBlock } from "../figures";
+import { otherPayParts, parseStats, payPartsHtml, settlementHtml, showBlock, withoutHtml } from "../figures";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -30,7 +30,7 @@ const AMOUNTS = [
   ["К выплате", "payout"],
 ] as const;
 
-function cardsHtml({ totals, settlement }: PortalStatsReply, month: string): Html {
+function cardsHtml({ totals, settlement, openDates }: PortalStatsReply, month: string): Html {
   const card = (caption: string, value: string | number, more?: Html) =>
     html`<p class="${classes("card portal-card", more && "is-accent", more && Boolean(settlement?.left) && "is-owed")}">
       <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${more}
@@ -39,7 +39,8 @@ function cardsHtml({ totals, settlement }: PortalStatsReply, month: string): Htm
   const paid = settlement
     ? settlementHtml(settlement, month)
     : html`<span class="note">вместе с уже выплаченным</span>`;
-  const payout = html`${paid}${payPartsHtml(otherPayParts(totals))}`;
+  const without = openDates.length > 0 && html`<span class="note">${withoutHtml(openDates)}</span>`;
+  const payout = html`${without}${payPartsHtml(otherPayParts(totals))}${paid}`;
   return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout" ? payout : undefined))}`;
 }
 
@@ -52,7 +53,7 @@ const ROOM_OF_FOUR = 8;
 function openDayHtml(date: string): Html {
   return html`<div class="stats-day" data-key="open ${date}">
     <p class="stats-date"><b>${portalDayLabel(date)}</b></p>
-    <span class="note pay-part">День открыт: пока не в сумме</span>
+    <span class="note pay-part">День ещё открыт</span>
   </div>`;
 }
 

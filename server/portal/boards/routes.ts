@@ -61,7 +61,11 @@ export const boardRoutes = [
         ...settlementOf(city, employee, period),
         openDates: openDatesOf(city, employee, period),
         // The last days of a month are paid in the next one.
-        before: { month: last.from.slice(0, 7), left: sumOf(cities, (each) => leftIn(each, employee, last)) },
+        before: {
+          month: last.from.slice(0, 7),
+          left: sumOf(cities, (each) => leftIn(each, employee, last)),
+          openDates: openDatesOf(city, employee, last),
+        },
         owedAbroad: abroad
           .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftIn(each, employee, period) }))
           .filter(({ left }) => left > 0),
