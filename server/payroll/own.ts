@@ -56,9 +56,10 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const credited = sumOf(credits, ({ amount }) => amount);
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
-  // One city may take off what another has paid too much for the same days: together they owe the whole.
-  const unpaid = Math.max(0, Math.round(payout + openPay - paid - left));
   const overpaid = overpaidOf({ payout, paid: settled, openPay });
+  const advance = overpaid + Math.max(0, -credited);
+  // One city may take off what another has paid too much for the same days: together they owe the whole.
+  const unpaid = Math.max(0, Math.round(payout + openPay + advance - paid - left));
   const takenOffFor = [
     ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),
     ...rows.flatMap(({ surplusPeriods }) => surplusPeriods),
@@ -70,7 +71,7 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
     left,
     takenOff: Math.min(unpaid, Math.max(0, credited) + sumOf(rows, takenOff)),
     takenOffFor,
-    advance: overpaid + Math.max(0, -credited),
+    advance,
     overpaid,
   };
 }

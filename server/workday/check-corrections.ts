@@ -49,7 +49,8 @@ export function editCheck(author: Author, day: Day, check: Check, amount: number
       check.amount = amount;
     });
     check.wasCorrected = true;
-    if (by !== employee) check.correction = { before: check.correction?.before ?? prev, reason, by };
+    const { before = prev, reason: reasonBefore = "" } = check.correction ?? {};
+    if (by !== employee) check.correction = { before, reason: reason || reasonBefore, by };
   });
   recordEvent(author, day, { kind: "check_edited", employee, amount, prev });
 }

@@ -4,6 +4,7 @@ import type { WorkDayReply } from "../../../contracts/workday-api";
 import { payrollRange } from "../../../lib/domain/calendar";
 import { leftToPay, overpaidOf, takenOff } from "../../../lib/domain/payouts";
 import { globals } from "../../../lib/globals";
+import { lockMonth } from "../../../server/closure/closure.fixture";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import { startClock } from "../../../tests/support/running-clock";
 import { mountCabinet } from "../cabinet.fixture";
@@ -93,6 +94,7 @@ test("the phone says what was paid, what was taken off and what is left at each 
     "К выплате2 400 ₽Выплаты по 1 авг. 3 200 ₽ Из них в счёт следующей 800 ₽ Осталось 0 ₽",
   );
   expect(overpaidOf(await rowOf("2026-07", "3"))).toBe(800);
+  lockMonth(server.world, LAST_DAY);
 
   await work("2026-08-02", 6000);
   noon("2026-08-03");

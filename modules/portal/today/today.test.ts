@@ -60,6 +60,7 @@ test("the parts of the day's pay add up, also where a duel has taken some of it"
   await shown("#todayPay").toMatch(
     /Обычная ЗП5 700 ₽ Допродажи200 ₽ Стажёры190 ₽.*Тимур Садыков−500 ₽.*за смену5 590 ₽/,
   );
+  await shown("#earnLiveRate").toBe("ЗП 5 700 ₽ · допродажи 200 ₽ Стажёры +190 ₽ Зарубы −500 ₽");
 });
 
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
