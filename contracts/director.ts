@@ -2,6 +2,7 @@
 // hundredths. Records' times are "YYYY-MM-DD HH:MM:SS" in UTC.
 import type { ReadBoundary } from "./read-boundary";
 import type { ByDate } from "./receipts";
+import type { MonthRest } from "./summary";
 
 interface DirectorRead {
   ok: true;
@@ -184,7 +185,12 @@ export interface LeaderSalaryDay {
    * What the leader got too much for another day and is taken off this one, by that day's date. Below zero on the day that got
    * too much.
    */
-  credits?: { date: string; amountMinor: number }[];
+  credits?: {
+    date: string;
+    amountMinor: number /** The title, where the other day is another city's. */;
+    city?: string;
+  }[];
+  /** Or, where the day got too much, that its return can be marked. */
   canMarkPaid: boolean;
   paid: boolean;
   /** The recipient, frozen when the day was closed. */
@@ -477,4 +483,6 @@ export interface MonthClosureStatus extends DirectorRead {
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;
+  /** What of the month is still to be sent and paid, which a closure leaves possible. */
+  rest?: MonthRest[];
 }

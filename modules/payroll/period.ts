@@ -38,8 +38,8 @@ export function decadeText(period: PayPeriod): string {
 
 /** The period's days whose pay is in no sum yet. */
 export function leftOutText(openDates: readonly string[]): string {
-  const word = openDates.length === 1 ? "незакрытого дня" : "незакрытых дней";
-  return `Без ${word}: ${formatDaysOfMonth(openDates)}`;
+  const days = formatDaysOfMonth(openDates);
+  return openDates.length === 1 ? `Без незакрытого дня: ${days}` : `Без незакрытых дней: ${days}`;
 }
 
 export function payrollPeriodLabel(period: PayPeriod): string {

@@ -8,7 +8,7 @@ import type {
   RegionalSalaryTransfer,
   RegionalShipmentMark,
 } from "../../contracts/regional";
-import type { MoneyFigures } from "../../contracts/summary";
+import type { MoneyFigures, MonthRest } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
@@ -17,7 +17,7 @@ import { type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/reg
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, World } from "../ground/world";
-import { paymentState } from "../summary/payments";
+import { paymentState, unsentOf } from "../summary/payments";
 import { sumsOf, workOn } from "../summary/periods";
 import type { DayMoney } from "../workday/finance";
 import type { Region } from "./scope";
@@ -143,6 +143,13 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
       regionalDirectorSalary: salaryOf(holdings, "director"),
       paidTotalsKnown: true,
     };
+  });
+}
+
+export function restOf(region: RegionMonth, elsewhere: RegionMonth): MonthRest[] {
+  return salaryBuckets([...region, ...elsewhere]).map(({ currencyCode, balance }) => {
+    const own = region.filter(({ city }) => city.currencyCode === currencyCode);
+    return { currencyCode, company: sumOf(own, ({ city, days }) => unsentOf(city, days)), leaders: balance };
   });
 }
 

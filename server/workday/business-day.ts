@@ -217,10 +217,12 @@ export const businessDayRoutes = [
     guard: ({ input }, day) =>
       demandRevision(input.expectedRevision, day.revision, "День изменён другим пользователем"),
     apply(call, day) {
+      const today = businessDate(day.city);
+      const isCorrection = day.wasClosed && day.date < today;
       commit(call, day, call.input);
       const count = liveShifts(day).length;
-      // After an old day the next shift to prepare is still today's.
-      const nextPlanDate = [addDaysIso(day.date, 1), businessDate(day.city)].sort().at(-1);
+      // After an old day the next shift to prepare is still today's, and after its correction there is none.
+      const nextPlanDate = isCorrection ? null : [addDaysIso(day.date, 1), today].sort().at(-1);
       return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate };
     },
   }),

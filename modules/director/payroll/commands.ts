@@ -99,15 +99,16 @@ export function createLeaderCommands(director: Director) {
     if (isReadOnly() || !summary?.capabilities.canMarkLeaderSalary) return;
     const { city = "", date, amountMinor, paidMinor, leaderName } = button.dataset;
     const expectedAmountMinor = Number(amountMinor);
-    if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || expectedAmountMinor <= 0)
+    if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || !expectedAmountMinor)
       return host.toast("Не удалось определить выплату руководителя", "error");
     const currency = currencyOf(rowOf(city));
     const known = () => rowOf(city)?.leaderSalaryDays?.find((salaryDay) => salaryDay.date === date);
     const credit = creditText(known(), currency);
-    const [amount, day] = [globals.formatMoney(expectedAmountMinor / 100, currency), formatDayShort(date)];
-    const question = leaderName
-      ? `Отметить выплату ${amount} для ${leaderName} за ${day}?`
-      : `Отметить выплату ${amount} за ${day}?`;
+    const [amount, day] = [globals.formatMoney(Math.abs(expectedAmountMinor) / 100, currency), formatDayShort(date)];
+    const isReturn = expectedAmountMinor < 0;
+    const question = isReturn
+      ? `Отметить возврат ${amount} от ${leaderName} за ${day}?`
+      : `Отметить выплату ${amount} для ${leaderName} за ${day}?`;
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
     const isAgreed = await host.confirm([question, credit && `${credit}.`, warning].filter(Boolean).join(" "));
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
@@ -124,7 +125,7 @@ export function createLeaderCommands(director: Director) {
       if (outcome.kind !== "accepted") return;
       if (!isCurrent)
         return host.toast("Выплата отправлена — контекст изменился, проверьте результат после обновления", "warn");
-      host.toast(paidText(outcome.reply, currency), "success");
+      host.toast(isReturn ? "Возврат записан" : paidText(outcome.reply, currency), "success");
       return reads.loadDir(true);
     });
   }

@@ -131,6 +131,8 @@ async function learnOutcome<Answer extends Reply | undefined>(
 }
 
 function offerNextPlan(closed: ChosenDay, reply: Reply): void {
+  // An old day was corrected: nobody is on the way to the next shift.
+  if (reply.nextPlanDate === null) return;
   const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
   const key = [closed.city, closed.date, revision].join("|");
   if (key === state._nextPlanPromptKey) return;
