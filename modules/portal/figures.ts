@@ -244,12 +244,17 @@ function periodName({ from, to }: Period, month: string): string {
   return from.startsWith(month) ? `${Number(from.slice(8))}–${dayAndMonth(to)}` : monthName(from.slice(0, 7));
 }
 
+/** With the date of the latest. */
+export function payoutLabel(paidAt: string, count = 1): string {
+  return `${count > 1 ? "Выплаты по" : "Выплата"} ${formatShortDate(paidAt.slice(0, 10)).replace(/^0/, "")}`;
+}
+
 /** What has been paid for a period of that month, and what has not. Nothing before the first payout. */
 export function settlementHtml(settlement: PortalSettlement, month: string): Html | false {
   const { paid, payouts, paidAt, left, takenOff, takenOffFor, advance } = settlement;
   const periods = [...new Set(takenOffFor.map((period) => periodName(period, month)))].join(" и ");
   const lines = [
-    { label: `${payouts > 1 ? "Выплаты по" : "Выплата"} ${formatShortDate(paidAt).replace(/^0/, "")}`, amount: paid },
+    { label: payoutLabel(paidAt, payouts), amount: paid },
     { label: "Из них в счёт следующей", amount: advance },
     { label: periods ? `Удержано за ${periods}` : "Удержано", amount: takenOff },
   ].filter(({ amount }) => amount > 0);

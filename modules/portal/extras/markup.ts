@@ -18,6 +18,7 @@ import {
   MEDALS,
   monthName,
   otherPayParts,
+  payoutLabel,
   payPartsHtml,
   settlementHtml,
   toneOfPlan,
@@ -59,13 +60,13 @@ export function rankProgressHtml({ rankProgress }: PortalEarningsLive): Html | u
 }
 
 export function monthHtml(payslip: Payslip): Html {
-  const { month, total, openDates, before, owedAbroad } = payslip;
+  const { month, total, paidAt, settlement, openDates, before, owedAbroad } = payslip;
   const line = (label: string, sum: string, note?: HtmlValue) =>
     html`<p class="portal-line"><span>${label}</span> <b>${sum}</b> ${note && html`<span class="note">${note}</span>`}</p>`;
   const isOwed = before.left > 0 || before.openDates.length > 0;
   return html`${isOwed && line(`За ${monthName(before.month)} осталось`, fmtRub(before.left), withoutHtml(before.openDates))}
     ${line("За месяц:", fmtRub(total), [html`<span>по закрытым дням</span> `, withoutHtml(openDates)])}
-    ${settlementHtml(payslip, month)}
+    ${settlement ? settlementHtml(settlement, month) : paidAt && html`<p>${payoutLabel(paidAt)}</p>`}
     ${owedAbroad.map(({ city, left, currencyCode }) => line(`${city}: осталось`, formatAmount(left, currencyCode, "ru-RU")))}`;
 }
 

@@ -7,11 +7,14 @@ import type {
 } from "../../../contracts/portal-today";
 import type { Reply } from "../../../contracts/reply";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { parseDates, parseRank, parseSettlement } from "../figures";
+import { figureOf, parseDates, parseRank, parseSettlement } from "../figures";
 
-export interface Payslip extends PortalSettlement {
+export interface Payslip {
   month: string;
   total: number;
+  /** Of the latest payout; empty before the first. */
+  paidAt: string;
+  settlement?: PortalSettlement;
   openDates: string[];
   /** The month before it, whose last days are paid in this one. */
   before: { month: string; left: number; openDates: string[] };
@@ -22,8 +25,9 @@ export interface Payslip extends PortalSettlement {
 export function parsePayslip(reply: Reply): Payslip {
   const before = asRecord(reply.before);
   return {
-    ...parseSettlement(reply),
     month: asText(reply.month),
+    paidAt: asText(reply.paidAt),
+    settlement: figureOf(reply.paid) === undefined ? undefined : parseSettlement(reply),
     total: asNumber(asRecord(reply.gross).total),
     openDates: parseDates(reply.openDates),
     before: { month: asText(before.month), left: asNumber(before.left), openDates: parseDates(before.openDates) },
