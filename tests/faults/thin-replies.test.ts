@@ -496,6 +496,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     look: ".is-today td",
     open: () => press("[data-ddbt-view=summary]"),
   },
+  {
+    reads: "/api/dir/month-closure",
+    screen: "dir",
+    login: "owner",
+    look: ".mcl-line",
+    open: () => press("[data-ddbt-view=finance]"),
+  },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
   {
     reads: "/api/regional/network/today",
@@ -597,7 +604,11 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     screen: "regional",
     login: "regional",
     look: "[data-reg-summary-date] [data-col=oborot] b",
-    open: () => press("[data-reg-view=summary]"),
+    async open() {
+      press("[data-reg-view=transfers]");
+      await expect.poll(() => document.querySelector("[data-reg-salary-city]")).not.toBeNull();
+      press("[data-reg-view=summary]");
+    },
   },
   { reads: "/api/shift-slots", screen: "shifts", login: "manager", look: ".shift-chip .card-open" },
   { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },
