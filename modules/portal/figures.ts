@@ -1,14 +1,11 @@
 // The replies about the photographer's own money, as the dashboard, the board and the checks' blocks read them.
 import type { Html } from "../../contracts/html";
 import type {
-  PortalBonus,
   PortalDayDuel,
   PortalEarningsLive,
   PortalMenteeItem,
   PortalMonthlyGoal,
-  PortalOtherPay,
   PortalPersonalPlan,
-  PortalSettlement,
   PortalStatsFigures,
   PortalStatsReply,
   PortalWeekStats,
@@ -16,12 +13,11 @@ import type {
 } from "../../contracts/portal-today";
 import { html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { dayAndMonth, monthLabelRu, type Period } from "../../lib/domain/calendar";
-import { formatShortDate } from "../../lib/domain/dates";
 import { planTone } from "../../lib/domain/shift-figures";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 import { fmtRub } from "./cabinet";
+import { parseBonuses, parseDates, parseOtherPay, parseSettlement } from "./pay";
 import "./figures.css";
 
 type Fields = Record<string, unknown>;
@@ -81,45 +77,11 @@ export function parsePersonalPlan(plan: unknown): PortalPersonalPlan | undefined
   };
 }
 
-const parseOtherPay = (pay: Fields): PortalOtherPay => asNumbers(pay, ["trainee", "referral", "duel"]);
-
-function parseBonuses(bonuses: unknown): PortalBonus[] {
-  return asRecords(bonuses).map(({ amount, reason }) => ({ amount: asNumber(amount), reason: asText(reason) }));
-}
-
 export function parsePay(reply: unknown): PortalEarningsLive["pay"] {
   const pay = asRecord(reply);
   const total = figureOf(pay.total);
   if (total === undefined) return undefined;
   return { total, addon: asNumber(pay.addon), ...parseOtherPay(pay), bonuses: parseBonuses(pay.bonuses) };
-}
-
-interface PayPart {
-  label: string;
-  reason?: string;
-  amount: number;
-}
-
-/** One by one: in a single sum what was won and what was lost hide each other. */
-export function otherPayParts({ trainee, referral, duel }: PortalOtherPay, bonuses: PortalBonus[] = []): PayPart[] {
-  const parts = [
-    ...bonuses.map((bonus) => ({ label: "Бонус", ...bonus })),
-    { label: "Стажёры", amount: trainee },
-    { label: "Рефералы", amount: referral },
-    { label: "Зарубы", amount: duel },
-  ];
-  return parts.filter(({ amount }) => amount !== 0);
-}
-
-export function signedMoney(amount: number): string {
-  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
-}
-
-export function payPartsHtml(parts: readonly PayPart[]): Html {
-  return html`${parts.map(
-    ({ label, reason, amount }) =>
-      html`<span class="note pay-part"><span>${label}</span>${reason && typed(` · ${reason}`)} <span>${signedMoney(amount)}</span></span> `,
-  )}`;
 }
 
 export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
@@ -132,7 +94,7 @@ export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
 export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
   if (!duel) return false;
   const { rivals, stake, change } = duel;
-  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : signedMoney(change);
+  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
   return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;
 }
 
@@ -221,52 +183,6 @@ export function parseWeek({ days, prevDays, weekSum, prevToDate, month, forecast
     forecast: isRecord(forecast) ? { earned: asNumber(forecast.earned) } : undefined,
     goal: parseGoal(goal),
   };
-}
-
-export function parseDates(dates: unknown): string[] {
-  return Array.isArray(dates) ? dates.map(asText) : [];
-}
-
-export function parseSettlement(reply: Fields): PortalSettlement {
-  return {
-    ...asNumbers(reply, ["paid", "payouts", "left", "takenOff", "advance"]),
-    paidAt: asText(reply.paidAt),
-    takenOffFor: asRecords(reply.takenOffFor).map(({ from, to }) => ({ from: asText(from), to: asText(to) })),
-  };
-}
-
-export function monthName(month: string): string {
-  return monthLabelRu(month).split(" ")[0]?.toLowerCase() ?? "";
-}
-
-/** «октябрь», or within the month itself «1–10 ноября». */
-function periodName({ from, to }: Period, month: string): string {
-  return from.startsWith(month) ? `${Number(from.slice(8))}–${dayAndMonth(to)}` : monthName(from.slice(0, 7));
-}
-
-/** With the date of the latest. */
-export function payoutLabel(paidAt: string, count = 1): string {
-  return `${count > 1 ? "Выплаты по" : "Выплата"} ${formatShortDate(paidAt.slice(0, 10)).replace(/^0/, "")}`;
-}
-
-/** What has been paid for a period of that month, and what has not. Nothing before the first payout. */
-export function settlementHtml(settlement: PortalSettlement, month: string): Html | false {
-  const { paid, payouts, paidAt, left, takenOff, takenOffFor, advance } = settlement;
-  const periods = [...new Set(takenOffFor.map((period) => periodName(period, month)))].join(" и ");
-  const lines = [
-    { label: payoutLabel(paidAt, payouts), amount: paid },
-    { label: "Из них в счёт следующей", amount: advance },
-    { label: periods ? `Удержано за ${periods}` : "Удержано", amount: takenOff },
-  ].filter(({ amount }) => amount > 0);
-  if (!lines.length) return false;
-  return html`${[...lines, { label: "Осталось", amount: left }].map(
-    ({ label, amount }) => html`<span class="portal-line"><span>${label}</span> <b>${fmtRub(amount)}</b></span> `,
-  )}`;
-}
-
-/** Days that nobody has closed yet, or that were opened for a correction. */
-export function withoutHtml(openDates: readonly string[]): Html | false {
-  return openDates.length > 0 && html`<span>пока без ${openDates.map(dayAndMonth).join(", ")}</span>`;
 }
 
 function parseStatsFigures(row: Fields): PortalStatsFigures {

@@ -12,18 +12,8 @@ import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
-import {
-  barHtml,
-  clampPercent,
-  MEDALS,
-  monthName,
-  otherPayParts,
-  payoutLabel,
-  payPartsHtml,
-  settlementHtml,
-  toneOfPlan,
-  withoutHtml,
-} from "../figures";
+import { barHtml, clampPercent, MEDALS, toneOfPlan } from "../figures";
+import { monthName, otherPayParts, payoutLabel, payPartsHtml, settlementHtml, withoutHtml } from "../pay";
 import type { Payslip } from "./replies";
 
 function progressHtml(text: string, percent: number, tone?: Tone, showsPercent = true): Html {

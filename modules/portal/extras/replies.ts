@@ -7,7 +7,8 @@ import type {
 } from "../../../contracts/portal-today";
 import type { Reply } from "../../../contracts/reply";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { figureOf, parseDates, parseRank, parseSettlement } from "../figures";
+import { figureOf, parseRank } from "../figures";
+import { parseDates, parseSettlement } from "../pay";
 
 export interface Payslip {
   month: string;

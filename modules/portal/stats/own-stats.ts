@@ -12,7 +12,8 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
-import { otherPayParts, parseStats, payPartsHtml, settlementHtml, showBlock, withoutHtml } from "../figures";
+import { parseStats, showBlock } from "../figures";
+import { otherPayParts, payPartsHtml, settlementHtml, withoutHtml } from "../pay";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -53,7 +54,7 @@ const ROOM_OF_FOUR = 8;
 function openDayHtml(date: string): Html {
   return html`<div class="stats-day" data-key="open ${date}">
     <p class="stats-date"><b>${portalDayLabel(date)}</b></p>
-    <span class="note pay-part">День ещё открыт</span>
+    <span class="note stats-other">День ещё открыт</span>
   </div>`;
 }
 
@@ -65,7 +66,7 @@ function daysHtml({ breakdown, openDates }: PortalStatsReply): Html {
     row: html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
-        ${payPartsHtml(otherPayParts(day, reasoned(day)))}
+        <span class="stats-other">${payPartsHtml(otherPayParts(day, reasoned(day)))}</span>
       </div>`,
   }));
   const open = openDates.map((date) => ({ date, row: openDayHtml(date) }));

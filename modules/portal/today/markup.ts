@@ -11,7 +11,8 @@ import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
-import { barHtml, basePay, clampPercent, dayDuelHtml, otherPayParts, toneOfPlan } from "../figures";
+import { barHtml, basePay, clampPercent, dayDuelHtml, toneOfPlan } from "../figures";
+import { otherPayParts } from "../pay";
 import { portalDayLabel } from "../periods";
 import { personalPlanHtml } from "./personal-plan";
 
