@@ -45,8 +45,12 @@ function cardsHtml({ totals, settlement, openDates }: PortalStatsReply, month: s
   return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout" ? payout : undefined))}`;
 }
 
-/** What stands on the shift without a reason has its column already. */
-const reasoned = ({ bonuses }: PortalStatsReply["breakdown"][number]) => bonuses.filter(({ reason }) => reason);
+function otherPayHtml({ bonuses, ...day }: PortalStatsReply["breakdown"][number]): Html | false {
+  // A bonus that stands on the shift without a reason has its column already.
+  const reasoned = bonuses.filter(({ reason }) => reason);
+  const parts = otherPayParts(day, reasoned);
+  return parts.length > 0 && html`<span class="stats-other">${payPartsHtml(parts)}</span>`;
+}
 
 /** Four longer sums have no room beside each other on a phone: «1 250 000 UZS». */
 const ROOM_OF_FOUR = 8;
@@ -66,7 +70,7 @@ function daysHtml({ breakdown, openDates }: PortalStatsReply): Html {
     row: html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
-        <span class="stats-other">${payPartsHtml(otherPayParts(day, reasoned(day)))}</span>
+        ${otherPayHtml(day)}
       </div>`,
   }));
   const open = openDates.map((date) => ({ date, row: openDayHtml(date) }));
