@@ -108,8 +108,9 @@ export function settledBeside(credits: readonly Credit<PeriodBalance>[], city: C
 export function bookCredits(city: City, payout: Payout): { city: City; payout: Payout }[] {
   const { name, paidAt, paidByName, isShared, employeeId } = payout;
   const facts = { employeeId, name, paidAt, paidByName, isShared };
-  function book({ city: own, from, to }: PeriodBalance, amount: number, note: string) {
-    const entry = { id: newId(city.world), ...facts, from, to, amount, note };
+  function book({ city: own, from, to }: PeriodBalance, amount: number, beside: Period, note: string) {
+    const creditBeside = { from: beside.from, to: beside.to };
+    const entry = { id: newId(city.world), ...facts, from, to, amount, note, creditBeside };
     payoutsOf(own, from.slice(0, 7)).push(entry);
     return { city: own, payout: entry };
   }
@@ -120,8 +121,8 @@ export function bookCredits(city: City, payout: Payout): { city: City; payout: P
     const textOf = (part: PeriodBalance) =>
       `${dottedDate(part.from)} — ${dottedDate(part.to)}${from.city === to.city ? "" : ` · ${part.city.title}`}`;
     return [
-      book(from, -amount, `Переплата зачтена за ${textOf(to)}`),
-      book(to, amount, `Зачтена переплата за ${textOf(from)}`),
+      book(from, -amount, to, `Переплата зачтена за ${textOf(to)}`),
+      book(to, amount, from, `Зачтена переплата за ${textOf(from)}`),
     ];
   });
 }

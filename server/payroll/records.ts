@@ -18,6 +18,8 @@ export interface Payout extends Person, Period {
   clientKey?: string;
   /** It paid a row that namesakes shared, and stands under one of them. */
   isShared?: boolean;
+  /** Present on a credit, by which nobody was handed anything: it counts what was paid for one of the two for the other. */
+  creditBeside?: Period;
 }
 
 /** Month by month, because a seeded payout needs the pay of its period. */

@@ -59,7 +59,7 @@ function recordOnShift(
 
 /**
  * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
- * advance. Where none ran it is the next one, and after all of them the last.
+ * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(
   day: Day,
@@ -71,7 +71,7 @@ export function shiftAt(
   const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
   const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
   const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
-  return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
+  return unfinished.findLast(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
@@ -106,6 +106,7 @@ export function checkItem({
   entry: _entry,
   storedAt: _storedAt,
   wasCorrected: _corrected,
+  correction: _correction,
   ...check
 }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };

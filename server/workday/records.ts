@@ -67,6 +67,8 @@ export interface Check {
   storedAt?: number;
   source: string;
   wasCorrected?: true;
+  /** Present once somebody else than its photographer has changed the sum: the one that they know, and the latest reason given. */
+  correction?: { before: number; reason: string; by: string };
   voided?: Annulment;
   /** Of a check that the photographer entered in the cabinet. `amount` is the one that came with the key. */
   entry?: { clientKey: string; amount: number; receivedAt: number };
