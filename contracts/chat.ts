@@ -39,6 +39,8 @@ export interface ChatRoom {
   /** False for observers, who only read. */
   canWrite: boolean;
   lastEventId: number;
+  /** How often something that was said here has been changed or taken back: with it devices drop their copies of the room. */
+  textChanges?: number;
   /** Of the main feed: answers in a thread never stand here. */
   lastMessage: ChatMessage | null;
   /** Others' undeleted messages of the main feed after the read mark. */

@@ -11,6 +11,7 @@ import type {
   ChatRoom,
 } from "../../contracts/chat";
 import { stickerFromBody } from "../../lib/domain/chat-stickers";
+import { sumOf } from "../../lib/domain/money";
 import { isAdministrator } from "../ground/rights";
 import { timestamp } from "../ground/world";
 import { cardFor } from "./cards";
@@ -183,6 +184,7 @@ export function roomView(reader: Reader, room: StoredRoom, withMembers: boolean)
     ...(peer && { peer: actorView(peer) }),
     canWrite: me.role !== "observer",
     lastEventId: room.lastEventId,
+    textChanges: sumOf(room.messages, ({ textRevision }) => textRevision - 1),
     lastMessage: last ? messageView(reader, room, last) : null,
     unreadCount: unread.length,
     firstUnreadId: unread[0]?.id ?? 0,
