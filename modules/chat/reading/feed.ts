@@ -175,12 +175,16 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const isAway = view.stay() !== undefined && (hasNewer || arrived.size > 0 || toEnd() >= AWAY_PX);
     const count = arrived.size;
     const label = count ? `К последним сообщениям · ${count} новых` : "К последним сообщениям";
+    const threadId = view.room()?.unreadThreadId;
     patch(
       navigation,
       html`${
         back &&
         chat.rooms.of(back.roomId) &&
         html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
+      }${
+        threadId &&
+        html`<button class="btn btn-sm tq-new-answer" type="button" data-act="open-thread:${threadId}">Новый ответ в обсуждении</button>`
       }${
         isAway &&
         html`<button class="btn btn-icon tq-jump-latest" type="button" data-act="latest" aria-label="${label}">${icon("arrow-down")}${count > 0 && html`<span class="count">${count} новых</span>`}</button>`
@@ -389,6 +393,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   }
 
   chat.news.on("event", countArrival, signal);
+  chat.news.on("rooms", paintNavigation, signal);
   // What could not be marked before: without a network, under a dialog, in another window.
   chat.news.on("synced", () => view.room()?.unreadCount && marks.soon(250), signal);
   for (const kind of ["feed", "queue"] as const)
