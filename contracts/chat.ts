@@ -13,6 +13,8 @@ export interface ChatActor {
   cityTitle?: string;
   /** Absent for who has no photo. */
   avatarUrl?: string;
+  /** Works here no more, or their access is closed: what is written to them stays unread. */
+  hasLeft?: true;
 }
 
 /**

@@ -1,6 +1,7 @@
 import "./reading.css";
 import type { ChatEvent } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { copyText } from "../../../lib/dom/clipboard";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { watchMoves } from "../../../lib/dom/not-taken";
@@ -12,6 +13,7 @@ import { roomAvatarHtml } from "../view/avatar";
 import type { ChatView, RoomStay, ViewPart } from "../view/context";
 import { waitingHtml } from "../writing/waiting";
 import { arrange, type PlacedMessage } from "./arrange";
+import { lostRoomHtml } from "./lost-room";
 import type { Messages, MessageTarget } from "./messages";
 import type { ReadingPosition, ReturnPoint } from "./positions";
 import { createReadMarks } from "./read-marks";
@@ -142,8 +144,15 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     }</div>`;
   }
 
+  async function copyLost(): Promise<void> {
+    if (await copyText(view.lostRoom()?.text ?? "")) view.notice("Текст скопирован");
+    else view.notice("Браузер не разрешил скопировать текст", true);
+  }
+
   /** Beside the list, before a conversation is opened. */
   function noRoomHtml(): Html {
+    const lost = view.lostRoom();
+    if (lost) return lostRoomHtml(lost);
     return html`<div class="tq-invitation">${emptyHtml({ icon: "messages-square", title: "Выбери переписку", text: "Сообщения откроются здесь." })}</div>`;
   }
 
@@ -421,6 +430,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     },
     "navigation-back": goBack,
     "focus-composer": focusComposer,
+    "copy-lost": copyLost,
   };
   const actions = { click: { act: (name: string) => ACTS[name]?.() } };
   for (const host of [place, navigation]) bindActions(chat.host, host, actions, signal);
