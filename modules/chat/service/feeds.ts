@@ -238,7 +238,11 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   news.on("event", noteChange);
   news.on("synced", () => warnOnFailure("[chat] the readers were not read again", readUnsaid));
   news.on("synced", () => warnOnFailure("[chat] the room was not kept for a start without a network", keepOnDevice));
-  news.on("roomGone", (roomId) => feeds.delete(roomId));
+  news.on("roomGone", (roomId) => {
+    feeds.delete(roomId);
+    // It would be refused, and with it the device would drop all its copies.
+    if (newest?.roomId === roomId) newest = unkept = undefined;
+  });
 
   return {
     of: (roomId) => feeds.get(roomId),
