@@ -39,7 +39,7 @@ import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
-import { demandNamedQuestions, forgetPress, named } from "./named-questions";
+import { demandNamedQuestions, forgetPress, named, noteDone } from "./named-questions";
 import { startClock } from "./running-clock";
 import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
@@ -146,6 +146,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     // What a page that is gone still waits for would be told in the next test.
     if (life.signal.aborted) return;
     toasts.push(message);
+    noteDone(message, kind);
     noteMessage(message, navigator.onLine && !server.switches.requests().some(({ struck }) => struck));
     showToast(message, kind);
   };
