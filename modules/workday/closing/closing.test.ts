@@ -20,12 +20,13 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
-  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  const place = { location_name: "Набережная", camera: "R6", start_time: "10:00", end_time: "20:00" };
+  const newcomer = { city: "severogorsk", date: TEST_DATE, employee_name: "Ада Новикова", revenue: 3000, ...place };
+  await server.api("owner").post("/api/work-day/shift", newcomer);
   await mountScreen("today", "owner", { server });
   await ready(".beta-row");
   await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
+  await shows("#confirmDialog[open]", /Закрыть без стажировщика.*Первый день: Ада Новикова\./);
   await press("#confirmDialog[open] #confirmCancelBtn");
   await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
   expect(day.closedWith).toBeUndefined();
