@@ -61,7 +61,8 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
-      "workday-set-takings": (amount, button) => engine.setRowTakings(rowIdOf(button), Number(amount)),
+      "workday-set-takings": (amount, button) =>
+        engine.setRowTakings(rowIdOf(button), Number(amount), "Чеки уже были во введённом сборе"),
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>
         changeAddonIssue(rowIdOf(button), product, button.dataset.addonDelta ?? 0, button),
