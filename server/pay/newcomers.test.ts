@@ -67,6 +67,7 @@ test("whoever the day's plan names as a newcomer's mentor is paid for teaching, 
   );
   if (!mentor || !newcomer) throw new Error("Everybody is at work");
   newcomer.level = "N";
+  addRow(planOf(city, TEST_DATE), { employeeId: mentor.id });
   addRow(planOf(city, TEST_DATE), {
     employeeId: newcomer.id,
     name: newcomer.fullName,
