@@ -4,7 +4,7 @@ import type { PayrollReport } from "../../../contracts/payroll";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
-import { agree, explain, press, ready, shows } from "../../../tests/faults/hands";
+import { agree, at, explain, press, ready, shows, type } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
@@ -32,10 +32,26 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   expect(day.closedWith).toBeUndefined();
   await press("#closeShiftButton");
   await agree();
-  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
+  await shows("#confirmDialog[open]", /В базу попадёт выходов.*Нет в команде: Ада Новикова\./);
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   await leaveNextPlan();
+});
+
+test("a card asks whom half a name means", async () => {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  await owner.post("/api/employees", { city: "severogorsk", full_name: "Кирилл Иной", status: "active" });
+  const { toasts } = await mountScreen("today", "owner", { server });
+  await press("#addRowButton");
+  const field = "#betaList .open [data-field=employee]";
+  await type(field, "кирилл");
+  at(field)?.blur();
+  await shows("#betaList .open [data-key=who]", "Кто это?Кирилл БеляевКирилл Иной");
+  await press('#betaList .open [data-workday-person="Кирилл Иной"]');
+  const { shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  await expect.poll(() => shifts.at(-1)?.fields.employee_name, SLOW).toBe("Кирилл Иной");
+  expect([at("#betaList [data-key=who]"), toasts]).toEqual([null, []]);
 });
 
 test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {

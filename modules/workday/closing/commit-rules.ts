@@ -123,6 +123,15 @@ export function namedSecondFirstDays(rows: readonly WorkdayRow[]): string[] {
   );
 }
 
+/** Whoever is paid that day under a name without a card: a newcomer, or half the name of somebody who then gets nothing. */
+export function namedWithoutCard(rows: readonly WorkdayRow[], findCard: (name: string) => unknown): string[] {
+  const names = meaningfulRows(rows).flatMap((row) => [
+    row.employee_id ? "" : row.employee,
+    row.trainee_employee_id || row.status !== FIRST_DAY_LEVEL ? "" : row.trainee,
+  ]);
+  return [...new Set(names.map((name) => name.trim()))].filter((name) => name && !findCard(name));
+}
+
 export interface InvalidAmount {
   id: string;
   field: "revenue" | "bonus" | "plan";

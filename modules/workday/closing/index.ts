@@ -20,6 +20,7 @@ import {
   findUntrained,
   incompleteRowsMessage,
   namedSecondFirstDays,
+  namedWithoutCard,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -80,10 +81,12 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const shortfalls = namedShortfalls().join("; ");
   const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
+  const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
+    unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
   ];
   return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }
