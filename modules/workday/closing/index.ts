@@ -34,10 +34,10 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-function requireCompleteRows(): void {
+function requireCompleteRows(day: ChosenDay): void {
   const problems = findIncompleteShiftRows(state.rows);
   if (!problems.length) return;
-  pointOutLacks(problems);
+  pointOutLacks(day, problems);
   throw new Error(incompleteRowsMessage(problems));
 }
 
@@ -153,7 +153,7 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Pro
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
-  requireCompleteRows();
+  requireCompleteRows(day);
   const planNow = engine.planToClose();
   if (planNow !== plan) {
     const sum = globals.formatMoney(planNow);
@@ -182,7 +182,7 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    requireCompleteRows();
+    requireCompleteRows(day);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
