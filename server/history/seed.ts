@@ -1,5 +1,6 @@
 // A month of work that has left its traces, for the demo server. It goes through the server's own routes, so the log
 // agrees with the records. Tests begin without it.
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { addDaysIso, cityWallClockToMs } from "../../lib/domain/dates";
 import type { CrmServer } from "../create-server";
 import { type AuditEvent, auditLog } from "../ground/audit";
@@ -212,7 +213,7 @@ function addOldEvents(world: World): void {
   const { employee_name, employee_id, revenue } = shift.fields;
   const where = { route: "today", city: city.code, businessDate: day.date, businessDayId: day.id, shiftId: shift.id };
   const person = { employeeId: employee_id, employeeName: employee_name };
-  const old = (action: string, entity: string, entityId: string, detail: Body): void => {
+  const old = (action: AuditAction, entity: string, entityId: string, detail: Body): void => {
     const entityType = entity === "photo_check" ? "check" : entity;
     const event: AuditEvent = {
       id: auditLog(world).length + 1,

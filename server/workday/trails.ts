@@ -1,4 +1,5 @@
 // The one way in which a day changes: its revision rises, the audit log gets an event and the colleagues' feed a line.
+import type { AuditEntity } from "../../lib/domain/audit/actions";
 import { sumOf } from "../../lib/domain/money";
 import type { Product } from "../addon-products/records";
 import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
@@ -33,9 +34,9 @@ export function noteOutsideChange(author: Author, day: Day, note: DayNote): void
 }
 
 function dayTrail<Item extends { day: Day }>(
-  entity: string,
+  entity: AuditEntity,
   describe: (item: Item) => Described,
-  { entityType = entity, movesMoney = true } = {},
+  { entityType = entity as string, movesMoney = true } = {},
 ) {
   const trail = auditTrail<Item>({
     entity,
@@ -171,16 +172,23 @@ export const issueTrail = dayTrail(
   }),
 );
 
-export const paymentTrail = dayTrail(
-  "shipment_mark",
-  ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
-    const { markedAmount, receipts } = day.payments[kind];
-    const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
-    return {
-      id: `${day.id}:${kind}`,
-      fields: { amountMinor, receipts: receipts.map(fileFacts) },
-      detail: { payment: kind },
-    };
-  },
-  BESIDE_THE_MONEY,
-);
+const paymentTrail = (entity: AuditEntity, kind: keyof Day["payments"]) =>
+  dayTrail(
+    entity,
+    ({ day }: { day: Day }) => {
+      const { markedAmount, receipts } = day.payments[kind];
+      const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
+      return {
+        id: `${day.id}:${kind}`,
+        fields: { amountMinor, receipts: receipts.map(fileFacts) },
+        detail: { payment: kind },
+      };
+    },
+    BESIDE_THE_MONEY,
+  );
+
+export const paymentTrails = {
+  shipment: paymentTrail("shipment_mark", "shipment"),
+  regional: paymentTrail("regional_salary", "regional"),
+  director: paymentTrail("director_salary", "director"),
+};

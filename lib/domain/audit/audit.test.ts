@@ -71,7 +71,7 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "a deleted expense",
     event("expense.delete", { before: { category: "Аренда", amountMinor: 90_000, comment: "склад" } }),
-    "Удалил расход: Аренда · 900 ₽ · «склад»",
+    "Удалили расход: Аренда · 900 ₽ · «склад»",
     "removed Категория: Аренда → удалено; removed Сумма: 900 ₽ → удалено; removed Комментарий: склад → удалено",
   ],
   [
@@ -97,7 +97,7 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "an old move to a city that is gone",
     event("inventory.move", { name: "Nord Z5", moved: 2, to: "old" }),
-    "Перевёз инвентарь: Nord Z5",
+    "Перевезли инвентарь: Nord Z5",
     "legacy Позиция: старый журнал без снимка → Nord Z5; legacy Количество: старый журнал без снимка → 2; " +
       "legacy Куда: старый журнал без снимка → Город не указан",
   ],
@@ -111,13 +111,13 @@ test.each<[string, ToldEvent, string, string]>([
       before: { qty: 6 },
       after: { qty: 4 },
     }),
-    "Перевёз инвентарь: Nord Z5",
+    "Перевезли инвентарь: Nord Z5",
     "changed Количество: 6 → 4; changed Куда: Северогорск → Приморск",
   ],
   [
     "an old payout",
     event("payroll.payout", { employee: "Анна Ветрова", period: "июль" }),
-    "Отметил выплату: Анна Ветрова",
+    "Отметили выплату: Анна Ветрова",
     "legacy Деталь: старый формат без снимка → Анна Ветрова июль",
   ],
 ])("%s is told in words", (_, told, headline, rows) => {
