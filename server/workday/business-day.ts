@@ -183,6 +183,7 @@ function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): vo
     day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
     if (!day.keptTerms) giveToPresent(day.city, day.date);
     day.closedWith = undefined;
+    day.openedAgainAt = call.world.now();
   });
   withdrawOffers(call, day);
   recordEvent(call, day, { kind: "day_reopened" });

@@ -137,10 +137,12 @@ export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; sh
 
 export const checkTrail = dayTrail(
   "photo_check",
-  ({ check }: { day: Day; check: Check }) => {
-    const { id, shiftId, employeeId, employeeName, amount, time, source } = check;
+  ({ day, check }: { day: Day; check: Check }) => {
+    const { id, shiftId, employeeId, employeeName, amount, time, source, storedAt = 0 } = check;
+    const isNew = day.openedAgainAt !== undefined && storedAt >= day.openedAgainAt;
     return {
       id,
+      ...(isNew && { detail: { dayWasClosed: false } }),
       fields: { amountMinor: amount * 100, employee_name: employeeName, shift_id: shiftId, time, source },
       target: { checkId: id, shiftId, employeeId, employeeName },
     };

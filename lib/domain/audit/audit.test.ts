@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AuditEvent } from "../../../contracts/history";
 import { fieldText, preparedText } from "./display";
+import { severityOf } from "./rank";
 import { changeRows, changeVerdict } from "./rows";
 import { businessDateOf, headlineOf, type ToldEvent } from "./subject";
 
@@ -134,6 +135,14 @@ test.each([
   [event("month.close", {}), "Событие сохранено без снимка полей"],
 ])("%j: %s", (told, text) => {
   expect(changeVerdict(told, changeRows(told, CITIES)).text).toBe(text);
+});
+
+test.each([
+  ["payroll.payout", "critical"],
+  ["city_leader_salary.credit", "normal"],
+  ["regional_salary.mark", "normal"],
+])("%s with a smaller sum is %s: what follows from another sum is judged there", (action, key) => {
+  expect(severityOf(event(action, { before: { amountMinor: 900 }, after: { amountMinor: 100 } })).key).toBe(key);
 });
 
 test("the working date is the record's own, else the calendar day in the event's city", () => {
