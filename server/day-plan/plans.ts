@@ -58,18 +58,30 @@ export function teacherOf({ city, plan, day }: PlannedDay, { mentorId }: Row): s
   return comes ? mentorId : "";
 }
 
+function plannedRow({ city, date }: Day, employeeId: string): Row | undefined {
+  return plannedRows(city, date).find((each) => plannedPerson(city, each).employeeId === employeeId);
+}
+
+/** What a newcomer's shift takes from their row: the share for teaching is paid by it. */
+export function plannedTeaching(day: Day, employeeId: string): Partial<WorkShiftFields> {
+  const { city, date } = day;
+  const row = employeeId ? plannedRow(day, employeeId) : undefined;
+  if (!row || !isFirstDay(row) || !cardOfPerson(city, row.mentorId)) return {};
+  const teacher = cardOfPerson(city, teacherOf({ city, plan: planOf(city, date), day }, row));
+  return {
+    // It is paid only on a shift of this level, whatever the newcomer's card says.
+    level_code: "P",
+    ...(teacher && { trainee_employee_id: teacher.id, trainee_name: teacher.fullName }),
+  };
+}
+
 /** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
 export function plannedShiftFields(day: Day, employeeId: string): Partial<WorkShiftFields> {
-  const { city, date } = day;
-  const row = plannedRows(city, date).find((each) => plannedPerson(city, each).employeeId === employeeId);
+  const row = plannedRow(day, employeeId);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
-  const isTaught = row && isFirstDay(row) && cardOfPerson(city, row.mentorId);
-  const teacher = isTaught && cardOfPerson(city, teacherOf({ city, plan: planOf(city, date), day }, row));
   return {
     ...(plan > 0 && { plan }),
     ...(row?.locationName && { location_name: row.locationName }),
-    // The share for teaching is paid only on a shift of this level, whatever the newcomer's card says.
-    ...(isTaught && { level_code: "P" }),
-    ...(teacher && { trainee_employee_id: teacher.id, trainee_name: teacher.fullName }),
+    ...plannedTeaching(day, employeeId),
   };
 }
