@@ -97,6 +97,7 @@ test.each([
   const isClosed = (wanted === "closed") === (fault === "dropReply");
   expect(day.closedWith !== undefined).toBe(isClosed);
   await ready(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
+  if (wanted === "closed" && isClosed) await leaveNextPlan();
 });
 
 test("a plan that a colleague changes while a day is being closed is shown before the day closes with it", async () => {

@@ -112,6 +112,7 @@ describe("the photographer", () => {
     ["Беляев", undefined, "Кирилл Беляев"],
     ["Кирилл", "Кирилл Иной", "Кирилл"],
     ["Кир", undefined, "Кир"],
+    ["Тимур", "Ада Новикова", "Тимур"],
   ])("%j on a new card, beside %j, is %s's shift", async (typed, other, expected) => {
     const { open, shiftsOf, server } = startEvening();
     if (other) await server.api("owner").post("/api/employees", { city: CITY, full_name: other, status: "active" });

@@ -92,6 +92,13 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return globals.findEmployeeByIdentity(name) ?? onlyOneCalled(context.state.empDir, name);
   }
 
+  /** Beside the shift of the only Timur half a name is as likely a newcomer's: the card asks. */
+  function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
+    const called = personCalled(name);
+    const isOut = context.state.rows.some((other) => other !== row && other.employee_id === called?.id);
+    return isOut ? globals.findEmployeeByIdentity(name) : called;
+  }
+
   function loadRoster(): Promise<unknown> {
     return globals.ensureDirectory().catch(() => undefined);
   }
@@ -134,7 +141,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
-    const employee = personCalled(name);
+    const employee = photographerCalled(name, row);
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);
