@@ -4,7 +4,7 @@ import type { PayrollReport } from "../../../contracts/payroll";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
-import { agree, explain, press, ready, shows } from "../../../tests/faults/hands";
+import { agree, at, explain, press, ready, shows, type } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
@@ -20,21 +20,38 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
-  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  const place = { location_name: "Набережная", camera: "R6", start_time: "10:00", end_time: "20:00" };
+  const newcomer = { city: "severogorsk", date: TEST_DATE, employee_name: "Ада Новикова", revenue: 3000, ...place };
+  await server.api("owner").post("/api/work-day/shift", newcomer);
   await mountScreen("today", "owner", { server });
   await ready(".beta-row");
   await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
+  await shows("#confirmDialog[open]", /Закрыть без стажировщика.*Первый день: Ада Новикова\./);
   await press("#confirmDialog[open] #confirmCancelBtn");
   await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
   expect(day.closedWith).toBeUndefined();
   await press("#closeShiftButton");
   await agree();
-  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
+  await shows("#confirmDialog[open]", /В базу попадёт выходов.*Нет в команде: Ада Новикова\./);
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   await leaveNextPlan();
+});
+
+test("a card asks whom half a name means", async () => {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  await owner.post("/api/employees", { city: "severogorsk", full_name: "Кирилл Иной", status: "active" });
+  const { toasts } = await mountScreen("today", "owner", { server });
+  await press("#addRowButton");
+  const field = "#betaList .open [data-field=employee]";
+  await type(field, "кирилл");
+  at(field)?.blur();
+  await shows("#betaList .open [data-key=who]", "Кто это?Кирилл БеляевКирилл Иной");
+  await press('#betaList .open [data-workday-person="Кирилл Иной"]');
+  const { shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  await expect.poll(() => shifts.at(-1)?.fields.employee_name, SLOW).toBe("Кирилл Иной");
+  expect([at("#betaList [data-key=who]"), toasts]).toEqual([null, []]);
 });
 
 test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {
@@ -80,6 +97,7 @@ test.each([
   const isClosed = (wanted === "closed") === (fault === "dropReply");
   expect(day.closedWith !== undefined).toBe(isClosed);
   await ready(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
+  if (wanted === "closed" && isClosed) await leaveNextPlan();
 });
 
 test("a plan that a colleague changes while a day is being closed is shown before the day closes with it", async () => {

@@ -20,6 +20,7 @@ import {
   findUntrained,
   incompleteRowsMessage,
   namedSecondFirstDays,
+  namedWithoutCard,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -33,10 +34,10 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-function requireCompleteRows(): void {
+function requireCompleteRows(day: ChosenDay): void {
   const problems = findIncompleteShiftRows(state.rows);
   if (!problems.length) return;
-  pointOutLacks(problems);
+  pointOutLacks(day, problems);
   throw new Error(incompleteRowsMessage(problems));
 }
 
@@ -80,10 +81,12 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const shortfalls = namedShortfalls().join("; ");
   const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
+  const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
+    unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
   ];
   return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }
@@ -152,7 +155,7 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Pro
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
-  requireCompleteRows();
+  requireCompleteRows(day);
   const planNow = engine.planToClose();
   if (planNow !== plan) {
     const sum = globals.formatMoney(planNow);
@@ -181,7 +184,7 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    requireCompleteRows();
+    requireCompleteRows(day);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
