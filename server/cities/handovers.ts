@@ -2,24 +2,19 @@
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City, Terms } from "../ground/world";
-import { presentHolders } from "./holders";
-import { presentRecipient } from "./leaders";
+import { presentTerms } from "./shares";
 
 type People = Pick<Terms, "leader" | "holders">;
 
 /** Oldest first. The people are those of the days before that date. */
 export const handoversOf = cityRecords((): (People & { before: string })[] => []);
 
-export const presentPeople = (city: City): People => ({
-  leader: presentRecipient(city),
-  holders: presentHolders(city),
-});
-
 /** Call it before the city's leader or one of its holders changes, or may no longer lead it. */
 export function noteHandover(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
+  const { leader, holders } = presentTerms(city);
   // Whoever had it for a part of a day had no day of it.
-  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentPeople(city) });
+  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, leader, holders });
 }
 
 /** How many handovers a day's date comes after, where that is decided and not told by the calendar. */
@@ -30,10 +25,10 @@ export function giveToPresent(city: City, date: string): void {
   decidedAfter(city).set(date, handoversOf(city).length);
 }
 
-/** Who is paid for the day once it is closed. One that nobody led waits for the next leader. */
-export function holdersOn(city: City, date: string): People {
-  const present = presentPeople(city);
+/** Those of the day's end, and where it had none, the present ones. */
+export function termsAtEnd(city: City, date: string): Terms {
+  const present = presentTerms(city);
   const later = handoversOf(city).slice(decidedAfter(city).get(date));
   const then = later.find(({ before }) => date < before);
-  return { leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
+  return { ...present, leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
 }

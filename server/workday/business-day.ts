@@ -6,10 +6,10 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
-import { presentRecipientOn } from "../arena/records";
+import { stakerOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { giveToPresent, holdersOn, presentPeople } from "../cities/handovers";
-import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
+import { giveToPresent } from "../cities/handovers";
+import { holderKept, holderOf, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -20,14 +20,15 @@ import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type Terms, timestamp } from "../ground/world";
+import { termsOn } from "../pay/terms";
 import { rateValues } from "../rates/rates";
 import { agreedShares } from "../summary/money-guard";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
-import { sharesOn, workDayFinance } from "./finance";
+import { ratesOf, workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
-import { agreedTerms, blankShiftFields, type Day, liveShifts } from "./records";
+import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
@@ -51,7 +52,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
-    salaryRates: rateValues((agreedTerms(day) ?? day.city).salaryRates),
+    salaryRates: rateValues(ratesOf(day).salaryRates),
     addonDay: addonDayOf(day),
     ...arenaOfDay(call, day.city, day.date),
     offlineOperations: leaseOf(call, day.city),
@@ -102,25 +103,18 @@ function readShiftList(day: Day, items: readonly Body[]) {
   return { listed, dropped };
 }
 
-/** What the day is paid by from now on, and to whom. */
-function closingTerms(day: Day): Terms {
-  const { city, date } = day;
-  return {
-    ...presentTerms(city),
-    shares: sharesOn(day),
-    leader: presentRecipientOn(city, date),
-    holders: holdersOn(city, date).holders,
-  };
-}
-
 /** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
 function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const next = presentPeople(city);
-  const isOthers = (role: RegionalRole) =>
-    earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
+  const next = presentTerms(city);
+  const isOthers = (role: RegionalRole) => {
+    const kept = holders?.[role];
+    return (
+      kept !== undefined && kept.username !== "" && holderKept(city, kept).username !== holderOf(city, role).username
+    );
+  };
   return (
-    !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
-    (leader !== undefined && leader.id !== presentRecipientOn(city, date, next)?.id) ||
+    !isCanonicallyEqual({ salaryRates, shares }, { salaryRates: next.salaryRates, shares: next.shares }) ||
+    (leader !== undefined && leader.id !== (stakerOn(city, date) ?? next.leader)?.id) ||
     REGIONAL_ROLES.some(isOthers)
   );
 }
@@ -153,7 +147,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = day.keptTerms ?? closingTerms(day);
+    if (closing) day.closedWith = day.keptTerms ?? termsOn(day.city, day.date);
   });
   if (!closing) return;
   day.wasClosed = true;
