@@ -1,34 +1,21 @@
-// Yesterday is often closed only in the morning. If somebody else was given the city by then, it is still the day of who had it.
+// Yesterday is often closed only in the morning. What is changed by then is no matter of that day: it stays with who had the
+// city, and with the shares and rates that they knew.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City, Terms } from "../ground/world";
 import { presentTerms } from "./shares";
 
-type People = Pick<Terms, "leader" | "holders">;
+/** Oldest first: by what the days before that date are paid. Earlier versions have noted the people only. */
+export const handoversOf = cityRecords((): (Partial<Terms> & { before: string })[] => []);
 
-/** Oldest first. The people are those of the days before that date. */
-export const handoversOf = cityRecords((): (People & { before: string })[] => []);
-
-/** Call it before the city's leader or one of its holders changes, or may no longer lead it. */
-export function noteHandover(city: City): void {
+/** Call it before anything changes in the city's terms, or its leader may no longer lead it. */
+export function noteTerms(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
-  const { leader, holders } = presentTerms(city);
-  // Whoever had it for a part of a day had no day of it.
-  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, leader, holders });
+  // What held for a part of a day has held for no day.
+  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentTerms(city) });
 }
 
-/** How many handovers a day's date comes after, where that is decided and not told by the calendar. */
-const decidedAfter = cityRecords(() => new Map<string, number>());
-
-/** For a day that is opened again to be paid anew: so a leader who was named by mistake can be put right later on, too. */
-export function giveToPresent(city: City, date: string): void {
-  decidedAfter(city).set(date, handoversOf(city).length);
-}
-
-/** Those of the day's end, and where it had none, the present ones. */
-export function termsAtEnd(city: City, date: string): Terms {
-  const present = presentTerms(city);
-  const later = handoversOf(city).slice(decidedAfter(city).get(date));
-  const then = later.find(({ before }) => date < before);
-  return { ...present, leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
+/** Those with which the day ended; none while it runs. */
+export function termsThen(city: City, date: string): Partial<Terms> {
+  return handoversOf(city).find(({ before }) => date < before) ?? {};
 }

@@ -1,4 +1,5 @@
 import type { OpsSettings, OpsSettingsReply } from "../../contracts/rates";
+import { noteTerms } from "../cities/handovers";
 import { leaderOf } from "../cities/leaders";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -63,7 +64,11 @@ export const opsSettingsRoutes = [
       const wanted: OpsSettings = { ...settings, ...readSent(call.input) };
       demandFittingShares(call.world, wanted);
       if (call.input.checksSilenceFrom !== undefined) demandWindow(wanted);
-      trail.changed(call, call.world, { action: "ops_settings.update" }, () => Object.assign(settings, wanted));
+      trail.changed(call, call.world, { action: "ops_settings.update" }, () => {
+        // Cities without a share of their own follow the usual one.
+        if (wanted.newCityAdminPct !== settings.newCityAdminPct) for (const city of call.world.cities) noteTerms(city);
+        Object.assign(settings, wanted);
+      });
       return settingsReply(call);
     },
   }),

@@ -1,7 +1,7 @@
 import type { DirectorPayrollReply } from "../../contracts/director";
 import { dirbLeaderSalaryMessage } from "../../lib/domain/leader-salary";
 import { asText } from "../../lib/parse";
-import { noteHandover } from "../cities/handovers";
+import { noteTerms } from "../cities/handovers";
 import { administratorsOf, leaderOf, leadershipOf } from "../cities/leaders";
 import { monthRead } from "../director/reads";
 import { readsDirectorBoard } from "../director/rights";
@@ -56,7 +56,7 @@ function assignLeader(call: Call, { city }: { city: City }) {
   const account = administratorsOf(city).find(({ id }) => String(id) === asText(call.input.tgId));
   if (!account) throw new Refusal(422, "Руководителем можно назначить только администратора этого города");
   leaderTrail.changed(call, city, { action: "city_leader.assign" }, () => {
-    noteHandover(city);
+    noteTerms(city);
     leadershipOf(city).accountId = account.id;
   });
   const { login: username, fullName } = account;

@@ -1,6 +1,7 @@
 import type { RegionalRole } from "../../contracts/network-today";
 import { stakerOn } from "../arena/records";
-import { termsAtEnd } from "../cities/handovers";
+import { termsThen } from "../cities/handovers";
+import { presentTerms } from "../cities/shares";
 import type { City, KeptHolder, Terms } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { openedDay } from "../workday/days";
@@ -8,26 +9,27 @@ import { type PaidDay, ratesOf } from "../workday/finance";
 import { agreedTerms } from "../workday/records";
 
 /**
- * By what a day is paid, and to whom. For each of the four, the first of these that names it:
+ * By what a day is paid, and to whom. For the rates, the shares, the leader and each holder the first that names one:
  *
- * 1. A decided duel of cities: the leader's share is whose who has staked it.
- * 2. What the day was closed with, also after it was opened again, unless it is then to be paid anew.
- * 3. The shares that its month was closed with, for a day that never was.
- * 4. Who had the city when the day ended.
- * 5. The present. So a day that nobody led waits for the next leader.
+ * 1. A decided duel of cities: the leader's share is theirs who has staked it.
+ * 2. What the day was closed with. One that is opened again keeps it, unless somebody has chosen the terms of that moment,
+ *    which nobody can in a month that has been closed.
+ * 3. What the city had when the day ended.
+ * 4. What it has now. So the running day follows every change, and a day that nobody led waits for the next leader.
  */
 export function termsOn(city: City, date: string): Terms {
   // Nobody has closed a day that they have not opened since the start.
-  const day: PaidDay = openedDay(city, date) ?? (date < city.seed.today ? workOn(city, date) : { city, date });
-  const [agreed, then] = [agreedTerms(day), termsAtEnd(city, date)];
-  const holder = (role: RegionalRole): KeptHolder | undefined => {
-    const kept = agreed?.holders?.[role];
-    return kept?.username ? kept : then.holders?.[role];
-  };
-  const none = { username: "" };
+  return termsOf(openedDay(city, date) ?? (date < city.seed.today ? workOn(city, date) : { city, date }));
+}
+
+export function termsOf(day: PaidDay): Terms {
+  const { city, date } = day;
+  const sources = [agreedTerms(day), termsThen(city, date), presentTerms(city)];
+  const holder = (role: RegionalRole): KeptHolder =>
+    sources.map((terms) => terms?.holders?.[role]).find((kept) => kept?.username) ?? { username: "" };
   return {
     ...ratesOf(day),
-    leader: stakerOn(city, date) ?? agreed?.leader ?? then.leader,
-    holders: { regional: holder("regional") ?? none, director: holder("director") ?? none },
+    leader: stakerOn(city, date) ?? sources.find((terms) => terms?.leader)?.leader,
+    holders: { regional: holder("regional"), director: holder("director") },
   };
 }

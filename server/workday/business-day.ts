@@ -1,15 +1,11 @@
 // The day as a whole: its read, its plan, closing and reopening.
 
-import type { RegionalRole } from "../../contracts/network-today";
 import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
-import { stakerOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { giveToPresent } from "../cities/handovers";
-import { holderKept, holderOf, REGIONAL_ROLES } from "../cities/holders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -19,10 +15,8 @@ import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type Terms, timestamp } from "../ground/world";
-import { termsOn } from "../pay/terms";
+import { type Author, timestamp } from "../ground/world";
 import { rateValues } from "../rates/rates";
-import { agreedShares } from "../summary/money-guard";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { ratesOf, workDayFinance } from "./finance";
@@ -31,6 +25,7 @@ import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
+import { termsToClose, termsToKeep } from "./terms-choice";
 import { businessDayTrail, shiftTrail } from "./trails";
 
 export function deletedShifts(day: Day): DeletedWorkShift[] {
@@ -103,22 +98,6 @@ function readShiftList(day: Day, items: readonly Body[]) {
   return { listed, dropped };
 }
 
-/** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
-function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const next = presentTerms(city);
-  const isOthers = (role: RegionalRole) => {
-    const kept = holders?.[role];
-    return (
-      kept !== undefined && kept.username !== "" && holderKept(city, kept).username !== holderOf(city, role).username
-    );
-  };
-  return (
-    !isCanonicallyEqual({ salaryRates, shares }, { salaryRates: next.salaryRates, shares: next.shares }) ||
-    (leader !== undefined && leader.id !== (stakerOn(city, date) ?? next.leader)?.id) ||
-    REGIONAL_ROLES.some(isOthers)
-  );
-}
-
 function commit(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const closing = body.status === "closed";
@@ -132,6 +111,8 @@ function commit(author: Author, day: Day, body: Body): void {
   const { listed, dropped } = readShiftList(day, items);
   const shifts = listed.map(({ fields }) => fields);
   if (closing) demandPlanResolved(day, shifts);
+  const asListed = listed.flatMap(({ shift, fields }) => (shift ? { ...shift, fields } : []));
+  const terms = closing ? termsToClose({ ...day, shifts: asListed }, body.terms) : undefined;
 
   for (const shift of dropped) cancelShift(author, day, shift, "не вошёл в итоговый список дня");
   for (const { shift, fields } of listed) {
@@ -147,7 +128,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = day.keptTerms ?? termsOn(day.city, day.date);
+    if (terms) day.closedWith = terms;
   });
   if (!closing) return;
   day.wasClosed = true;
@@ -163,19 +144,15 @@ function commit(author: Author, day: Day, body: Body): void {
 function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
   if (!day.closedWith) {
     // A colleague was asked the same, and was faster.
-    if (terms !== (day.keptTerms ? "present" : "agreed")) return;
+    const isPresent = !day.keptTerms || isCanonicallyEqual(day.keptTerms, presentTerms(day.city));
+    if (terms !== (isPresent ? "agreed" : "present")) return;
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
   }
-  const isAgreed = agreedShares(day.city, day.date) !== undefined;
-  if (terms === "ask" && !isAgreed && haveTermsChanged(day, day.closedWith))
-    throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
-      code: "WORK_DAY_TERMS_CHANGED",
-    });
+  const keptTerms = termsToKeep(day, day.closedWith, terms);
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
   businessDayTrail.changed(call, { day }, note, () => {
-    day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
-    if (!day.keptTerms) giveToPresent(day.city, day.date);
+    day.keptTerms = keptTerms;
     day.closedWith = undefined;
   });
   withdrawOffers(call, day);

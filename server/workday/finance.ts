@@ -6,10 +6,10 @@ import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
+import { termsThen } from "../cities/handovers";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { City, Terms } from "../ground/world";
-import { agreedShares } from "../summary/money-guard";
 import { activeChecks, agreedTerms, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
@@ -43,10 +43,9 @@ export type PaidDay = Pick<Day, "city" | "date" | "closedWith" | "keptTerms">;
 
 /** By what a day is paid: the part of `termsOn` on which the duels stand that decide the rest. */
 export function ratesOf(day: PaidDay): Pick<Terms, "shares" | "salaryRates"> {
-  const { city, date } = day;
-  return (
-    agreedTerms(day) ?? { shares: agreedShares(city, date) ?? effectiveShares(city), salaryRates: city.salaryRates }
-  );
+  const { shares = effectiveShares(day.city), salaryRates = day.city.salaryRates } =
+    agreedTerms(day) ?? termsThen(day.city, day.date);
+  return { shares, salaryRates };
 }
 
 /** Each payment is rounded by itself: it goes to one person in whole units. */

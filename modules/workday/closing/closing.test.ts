@@ -101,8 +101,8 @@ test("a plan that a colleague changes while a day is being closed is shown befor
 });
 
 test.each([
-  ["agreed", "#confirmCancelBtn"],
-  ["present", "#confirmOkBtn"],
+  ["agreed", "#confirmOkBtn"],
+  ["present", "#confirmCancelBtn"],
 ] as const)(
   "a day that is opened again after the rates and the leader have changed goes on by the %s terms",
   async (terms, button) => {
@@ -128,7 +128,8 @@ test.each([
     const { toasts } = await mountScreen("today", "owner", { server });
     await press("#reopenShiftButton");
     await explain();
-    await shows("#confirmDialog[open]", /Пересчитать смену за .* по новым ставкам/);
+    await shows("#confirmDialog[open]", /на прежних условиях\?.* получит Оксана Селезнёва, а не Ольга Громова\./);
+    expect(document.activeElement?.textContent).toBe("Оставить прежние");
     expect(day.closedWith).toBeDefined();
     await press(`#confirmDialog[open] ${button}`);
     await expect.poll(() => toasts, SLOW).toContain("Смена открыта — можно редактировать");
