@@ -15,7 +15,7 @@ export function noteTerms(city: City): void {
   if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentTerms(city) });
 }
 
-/** Those with which the day ended; none while it runs. */
-export function termsThen(city: City, date: string): Partial<Terms> {
-  return handoversOf(city).find(({ before }) => date < before) ?? {};
+/** First those with which the day ended, then what came after them. None while it runs. */
+export function termsSince(city: City, date: string): Partial<Terms>[] {
+  return handoversOf(city).filter(({ before }) => date < before);
 }

@@ -1,6 +1,6 @@
 import type { RegionalRole } from "../../contracts/network-today";
 import { stakerOn } from "../arena/records";
-import { termsThen } from "../cities/handovers";
+import { termsSince } from "../cities/handovers";
 import { presentTerms } from "../cities/shares";
 import type { City, KeptHolder, Terms } from "../ground/world";
 import { workOn } from "../summary/periods";
@@ -14,7 +14,7 @@ import { agreedTerms } from "../workday/records";
  * 1. A decided duel of cities: the leader's share is theirs who has staked it.
  * 2. What the day was closed with. One that is opened again keeps it, unless somebody has chosen the terms of that moment,
  *    which nobody can in a month that has been closed.
- * 3. What the city had when the day ended.
+ * 3. What the city had when the day ended; where nobody led or held it then, who did so first after it.
  * 4. What it has now. So the running day follows every change, and a day that nobody led waits for the next leader.
  */
 export function termsOn(city: City, date: string): Terms {
@@ -24,7 +24,7 @@ export function termsOn(city: City, date: string): Terms {
 
 export function termsOf(day: PaidDay): Terms {
   const { city, date } = day;
-  const sources = [agreedTerms(day), termsThen(city, date), presentTerms(city)];
+  const sources = [agreedTerms(day), ...termsSince(city, date), presentTerms(city)];
   const holder = (role: RegionalRole): KeptHolder =>
     sources.map((terms) => terms?.holders?.[role]).find((kept) => kept?.username) ?? { username: "" };
   return {

@@ -6,7 +6,7 @@ import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
-import { termsThen } from "../cities/handovers";
+import { termsSince } from "../cities/handovers";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { City, Terms } from "../ground/world";
@@ -43,8 +43,9 @@ export type PaidDay = Pick<Day, "city" | "date" | "closedWith" | "keptTerms">;
 
 /** By what a day is paid: the part of `termsOn` on which the duels stand that decide the rest. */
 export function ratesOf(day: PaidDay): Pick<Terms, "shares" | "salaryRates"> {
-  const { shares = effectiveShares(day.city), salaryRates = day.city.salaryRates } =
-    agreedTerms(day) ?? termsThen(day.city, day.date);
+  const { city, date } = day;
+  const [then] = termsSince(city, date);
+  const { shares = effectiveShares(city), salaryRates = city.salaryRates } = agreedTerms(day) ?? then ?? {};
   return { shares, salaryRates };
 }
 
