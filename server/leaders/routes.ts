@@ -12,6 +12,7 @@ import { demandUnmoved, readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
+import { appointmentRoute } from "./appointment";
 import { directorPayroll } from "./payroll";
 import { markOn, obstacleTo, salaryMarksOf, settledMonth } from "./salary";
 
@@ -100,6 +101,7 @@ function markPaid(call: Call, { city }: { city: City }) {
 }
 
 export const routes = [
+  appointmentRoute,
   monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
   // Days that were closed without a leader wait for one, also in a city that is archived by now.
   directorWrite("POST /api/director/city-leader", {
