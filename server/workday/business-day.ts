@@ -124,7 +124,7 @@ function commit(author: Author, day: Day, body: Body): void {
       announceShift(author, day, shift);
     }
   }
-  const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" };
+  const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" } as const;
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
@@ -150,10 +150,11 @@ function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): vo
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
   }
   const keptTerms = termsToKeep(day, day.closedWith, terms);
-  const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
+  const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` } as const;
   businessDayTrail.changed(call, { day }, note, () => {
     day.keptTerms = keptTerms;
     day.closedWith = undefined;
+    day.openedAgainAt = call.world.now();
   });
   withdrawOffers(call, day);
   recordEvent(call, day, { kind: "day_reopened" });

@@ -44,8 +44,8 @@ export type PaidDay = Pick<Day, "city" | "date" | "closedWith" | "keptTerms">;
 /** By what a day is paid: the part of `termsOn` on which the duels stand that decide the rest. */
 export function ratesOf(day: PaidDay): Pick<Terms, "shares" | "salaryRates"> {
   const { city, date } = day;
-  const [then] = termsSince(city, date);
-  const { shares = effectiveShares(city), salaryRates = city.salaryRates } = agreedTerms(day) ?? then ?? {};
+  const then = agreedTerms(day) ?? termsSince(city, date)[0];
+  const { shares = effectiveShares(city), salaryRates = city.salaryRates } = then ?? {};
   return { shares, salaryRates };
 }
 
