@@ -109,7 +109,7 @@ export interface WorkDayFinance {
 /** GET `/api/work-day`. */
 /** What a day would cost, or bring one of the city's leaders, by the present terms. Where another is paid, both are named. */
 export interface TermsChange {
-  what: "basePhotoSalary" | "traineeSalary" | "admin" | "regional" | "director";
+  what: "photoSalary" | "traineeSalary" | "admin" | "regional" | "director";
   was: number;
   now: number;
   from?: string;

@@ -23,7 +23,7 @@ export async function alsoDue(host: Host, { city, post, person, currency }: Appo
   const [from, sum] = [asText(waiting.from), globals.formatMoney(asNumber(waiting.amountMinor) / 100, currency)];
   return [
     from && `${person} получит и доли за дни, на которые никто не был назначен: с ${dottedDate(from)} это ${sum}.`,
-    today && `Долю за весь день ${formatDayShort(today)} тоже получит ${person}.`,
+    today && `Доля за ${formatDayShort(today)} перейдёт целиком.`,
   ]
     .filter(Boolean)
     .join(" ");

@@ -23,7 +23,7 @@ function earnerOf(city: City, { leader, holders }: Terms, role: (typeof ROLES)[n
 function changesOf(day: Day, was: Terms, now: Terms): TermsChange[] {
   const [before, after] = [was, now].map((closedWith) => financeOf({ ...day, closedWith }));
   if (!before || !after) return [];
-  const pay = (["basePhotoSalary", "traineeSalary"] as const).map((what) => ({
+  const pay = (["photoSalary", "traineeSalary"] as const).map((what) => ({
     what,
     was: before[what],
     now: after[what],

@@ -11,7 +11,7 @@ export type TermsChoice = "ask" | "agreed" | "present";
 export const TERMS_CHANGED = "WORK_DAY_TERMS_CHANGED";
 
 const PAID: Record<TermsChange["what"], string> = {
-  basePhotoSalary: "ЗП фотографов",
+  photoSalary: "ЗП фотографов",
   traineeSalary: "Доля за обучение",
   admin: "Доля руководителя",
   regional: "Доля регионала",
