@@ -47,18 +47,28 @@ function openOffice(code: string) {
       lockMonth(server.world, TEST_DATE);
       await demand(owner.post("/api/dir/month-closure/reopen", { month: TEST_DATE.slice(0, 7) }));
     },
+    "pay the leader": async () => {
+      const expectedAmountMinor = (await salaryDay())?.salaryMinor;
+      await demand(post("/api/director/city-leader-salary/mark", { date: TEST_DATE, paid: true, expectedAmountMinor }));
+    },
+    "pay the regional manager": () =>
+      demand(post("/api/regional-salary-marks", { date: TEST_DATE, kind: "regional", paid: true })),
     "name Инна": () => name("manager2"),
     "name Айгуль": () => name("regional2"),
   };
 
-  /** The leader and the regional manager; the leader's share, and what the photographers get of their takings, in per cent. */
-  async function paid() {
+  async function salaryDay() {
     const { byCity } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${TEST_DATE.slice(0, 7)}`)).body;
     const days = byCity.find((row) => row.city === code)?.leaderSalaryDays;
+    return days?.find(({ date }) => date === TEST_DATE);
+  }
+
+  /** The leader and the regional manager; the leader's share, and what the photographers get of their takings, in per cent. */
+  async function paid() {
     const { finance } = (await owner.get<WorkDayReply>(`/api/work-day?city=${code}&date=${TEST_DATE}`)).body;
     const rate = Math.round((100 * (finance.photoSalary - finance.addonSalary)) / finance.sum);
     return [
-      days?.find(({ date }) => date === TEST_DATE)?.leaderName.split(" ")[0],
+      (await salaryDay())?.leaderName.split(" ")[0],
       earnerOn(city, TEST_DATE, "regional").username,
       finance.adminPct * 100,
       rate,
@@ -88,6 +98,11 @@ test.each<[string, Act[], string]>([
     "in a month that was closed nobody pays it anew",
     ["close", "next day", "close and reopen the month", "change", "reopen anew", "close"],
     FORMER,
+  ],
+  [
+    "but whoever has been paid for it stays",
+    ["close", "next day", "pay the leader", "pay the regional manager", "change", "reopen anew", "close"],
+    "Ольга regional 50 8",
   ],
   ["a decided duel keeps who has staked the share", ["win a duel", "change", "close"], "Ольга regional2 50 8"],
   ["also once the day is paid anew", ["win a duel", "close", "change", "reopen anew", "close"], "Ольга regional2 50 8"],

@@ -9,7 +9,8 @@ import { type PaidDay, ratesOf } from "../workday/finance";
 import { agreedTerms } from "../workday/records";
 
 /**
- * By what a day is paid, and to whom. For the rates, the shares, the leader and each holder the first that names one:
+ * By what a day is paid, and to whom. Whoever has the money for it already stays. For the rates, the shares, the leader and
+ * each holder the first of these that names one holds:
  *
  * 1. A decided duel of cities: the leader's share is theirs who has staked it.
  * 2. What the day was closed with. One that is opened again keeps it, unless somebody has chosen the terms of that moment,

@@ -6,7 +6,6 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -25,7 +24,7 @@ import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
-import { termsToClose, termsToKeep } from "./terms-choice";
+import { isPaidAnew, termsToClose, termsToKeep } from "./terms-choice";
 import { businessDayTrail, shiftTrail } from "./trails";
 
 export function deletedShifts(day: Day): DeletedWorkShift[] {
@@ -144,8 +143,7 @@ function commit(author: Author, day: Day, body: Body): void {
 function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
   if (!day.closedWith) {
     // A colleague was asked the same, and was faster.
-    const isPresent = !day.keptTerms || isCanonicallyEqual(day.keptTerms, presentTerms(day.city));
-    if (terms !== (isPresent ? "agreed" : "present")) return;
+    if (terms !== (isPaidAnew(day) ? "agreed" : "present")) return;
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
   }

@@ -1,10 +1,13 @@
 // Whoever closes a day after the city's terms have changed, or opens it again, says whether it is paid by the new ones.
+import type { RegionalRole } from "../../contracts/network-today";
 import type { TermsChange } from "../../contracts/workday-api";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { leaderPay } from "../../lib/domain/day-money";
 import { holderKept, REGIONAL_ROLES } from "../cities/holders";
 import { effectiveShares, presentTerms } from "../cities/shares";
 import { Refusal } from "../ground/http";
 import type { City, Terms } from "../ground/world";
+import { markOn } from "../leaders/salary";
 import { termsOf } from "../pay/terms";
 import { wasMonthClosed } from "../summary/money-guard";
 import { businessDate } from "./days";
@@ -14,7 +17,7 @@ import type { Day } from "./records";
 const ROLES = ["admin", ...REGIONAL_ROLES] as const;
 
 function earnerOf(city: City, { leader, holders }: Terms, role: (typeof ROLES)[number]): string {
-  if (role === "admin") return leader?.fullName ?? "";
+  if (role === "admin") return city.world.accounts.find(({ id }) => id === leader?.id)?.fullName ?? "";
   const { username, account } = holderKept(city, holders?.[role] ?? { username: "" });
   return account?.fullName ?? (username && `@${username}`);
 }
@@ -52,15 +55,30 @@ export function termsToClose(day: Day, choice: unknown): Terms {
   return choice === "present" ? present : terms;
 }
 
+/** The city's own, but for whom the day has paid already: they stay. */
+function presentTermsFor({ city, date, payments }: Day, was: Terms): Terms {
+  const present = presentTerms(city);
+  const holder = (role: RegionalRole) =>
+    (payments[role].markedAmount === undefined ? present : was).holders?.[role] ?? { username: "" };
+  return {
+    ...present,
+    leader: markOn(city, date) ? was.leader : present.leader,
+    holders: { regional: holder("regional"), director: holder("director") },
+  };
+}
+
 /** What a day that is opened again keeps: nothing while it runs, for then it follows the city. */
 export function termsToKeep(day: Day, closedWith: Terms, choice: unknown): Terms | undefined {
   const { city, date } = day;
   if (choice === "agreed" || wasMonthClosed(city, date)) return closedWith;
-  const present = presentTerms(city);
-  if (choice === "ask") {
-    const next = termsOf({ city, date, keptTerms: present });
-    demandChoice(changesOf(day, termsOf(day), next));
-  }
+  const was = termsOf(day);
+  const present = presentTermsFor(day, was);
+  if (choice === "ask") demandChoice(changesOf(day, was, termsOf({ city, date, keptTerms: present })));
   if (date >= businessDate(city)) return undefined;
   return choice === "ask" ? closedWith : present;
+}
+
+/** Of a day that is open again: whether it goes on by the present terms, and not by those that it had. */
+export function isPaidAnew(day: Day): boolean {
+  return !day.keptTerms || isCanonicallyEqual(day.keptTerms, presentTermsFor(day, day.keptTerms));
 }

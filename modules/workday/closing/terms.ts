@@ -2,7 +2,7 @@
 import type { TermsChange } from "../../../contracts/workday-api";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
-import { host } from "../page";
+import { host, state } from "../page";
 import { type ChosenDay, isStillChosen } from "./open-day";
 
 /** With "ask" the server refuses where there is something to decide. */
@@ -18,8 +18,8 @@ const PAID: Record<TermsChange["what"], string> = {
   director: "Доля регионального директора",
 };
 
-function changeText(change: Record<string, unknown>): string {
-  const [was, now] = [change.was, change.now].map((sum) => globals.formatMoney(asNumber(sum)));
+function changeText(change: Record<string, unknown>, currency: string | undefined): string {
+  const [was, now] = [change.was, change.now].map((sum) => globals.formatMoney(asNumber(sum), currency));
   const [from, to] = [asText(change.from), asText(change.to)];
   const paid = PAID[change.what as TermsChange["what"]];
   if (!to) return `${paid}: ${was} → ${now}.`;
@@ -29,7 +29,8 @@ function changeText(change: Record<string, unknown>): string {
 /** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
 export async function chooseTerms(day: ChosenDay, changes: unknown): Promise<TermsChoice | undefined> {
   let choice: TermsChoice | undefined;
-  const named = asRecords(changes).map(changeText);
+  const currency = state.cities.find(({ code }) => code === day.city)?.currency_code;
+  const named = asRecords(changes).map((change) => changeText(change, currency));
   const lines = [
     `Оплатить смену за ${globals.formatDayShort(day.date)} на прежних условиях?`,
     // Another city may be on screen by now, and every city has a day of that date.
