@@ -217,6 +217,18 @@ export interface LeaderShare extends LeaderSalarySums {
   leader?: CityLeader;
 }
 
+/** The city's leader, its regional manager and its regional director. */
+export type CityPost = "admin" | "regional" | "director";
+
+/** GET /api/director/appointment?city&post: what comes to whoever is named beside the days from now on. */
+export interface AppointmentDue {
+  ok: true;
+  /** The shares of closed days for which nobody was named. */
+  waiting?: { from: string; amountMinor: number };
+  /** The running day, once it has brought something: it goes to them whole. */
+  today?: string;
+}
+
 /** Its sums are those of the whole city. */
 export interface LeaderPayrollRow extends LeaderSalarySums {
   city: string;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../../contracts/director";
 import type { PayrollReport } from "../../../contracts/payroll";
 import { cityByCode } from "../../../server/ground/rights";
@@ -119,8 +120,8 @@ test("a plan that a colleague changes while a day is being closed is shown befor
 });
 
 test.each([
-  ["agreed", "#confirmCancelBtn"],
-  ["present", "#confirmOkBtn"],
+  ["agreed", "#confirmOkBtn"],
+  ["present", "#confirmCancelBtn"],
 ] as const)(
   "a day that is opened again after the rates and the leader have changed goes on by the %s terms",
   async (terms, button) => {
@@ -146,7 +147,8 @@ test.each([
     const { toasts } = await mountScreen("today", "owner", { server });
     await press("#reopenShiftButton");
     await explain();
-    await shows("#confirmDialog[open]", /Пересчитать смену за .* по новым ставкам/);
+    await shows("#confirmDialog[open]", /на прежних условиях\?.* получит Оксана Селезнёва, а не Ольга Громова\./);
+    expect(document.activeElement?.textContent).toBe("Оставить прежние");
     expect(day.closedWith).toBeDefined();
     await press(`#confirmDialog[open] ${button}`);
     await expect.poll(() => toasts, SLOW).toContain("Смена открыта — можно редактировать");
@@ -155,3 +157,28 @@ test.each([
     else expect(await paid()).not.toEqual(agreed);
   },
 );
+
+test.each([
+  ["agreed", 35],
+  ["present", 11],
+] as const)("yesterday is closed by the %s rates when they were changed this morning", async (choice, percent) => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  // The next plan is offered once for each revision, also in a page that goes on from test to test.
+  day.revision += percent;
+  server.switches.setClock(server.world.now() + 86_400_000);
+  await server.api("owner").post("/api/rates", { tiers: { Ш: [11, 12, 13] } });
+  await mountScreen("today", "manager", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await agree();
+  const question =
+    /на прежних условиях\? С тех пор они изменились\. Если пересчитать: ЗП фотографов: [\d\s]+₽ → [\d\s]+₽\. Доля рук/;
+  await shows("#confirmDialog[open]", question);
+  expect(day.closedWith).toBeUndefined();
+  if (choice === "agreed") await userEvent.keyboard("{Enter}");
+  else await press("#confirmDialog[open] #confirmCancelBtn");
+  await expect.poll(() => day.closedWith?.salaryRates.tiers.Ш?.[0], SLOW).toBe(percent / 100);
+  await leaveNextPlan();
+});
