@@ -19,6 +19,11 @@ function isInsights(reply: unknown): reply is AnalysisInsights {
   );
 }
 
+/** It is made of the days' plans, and is not the month's target of «Сводные». */
+export function goalCaption({ monthGoal }: AnalysisInsights): string {
+  return monthGoal.estimatedTotal > 0 ? "Оценочная сумма планов города" : "Сумма планов города";
+}
+
 /** Without the checks by their size their panel stays away, and sums that name no currency are in the city's. */
 function parse(reply: Reply, currency: string): AnalysisInsights {
   const insights: unknown = reply;
@@ -29,6 +34,7 @@ function parse(reply: Reply, currency: string): AnalysisInsights {
     "goal",
     "done",
     "pct",
+    "target",
     "daysLeft",
     "plannedTotal",
     "estimatedTotal",
@@ -37,6 +43,7 @@ function parse(reply: Reply, currency: string): AnalysisInsights {
   return {
     ...insights,
     currencyCode: currencyCode || currency,
+    trendPct: asFigure(insights.trendPct),
     monthGoal: { ...goal, needPerDay: asFigure(monthGoal.needPerDay) },
     checks: { ...sizes, ...checks, consistency: readConsistency(checks.consistency) },
   };

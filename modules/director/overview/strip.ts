@@ -15,8 +15,7 @@ import { paceOf, type ShownMonth } from "./figures";
 function stripDataOf(shown: ShownMonth) {
   const { summary, today } = shown;
   const { kpis, totals, days } = summary;
-  const { monthPlan, plannedOborot, forecastDonePct } = kpis.forecast;
-  const daysLeft = days.filter(({ date }) => date >= today).length;
+  const { monthPlan, forecastDonePct } = kpis.forecast;
   return {
     ...kpis,
     ...kpis.ratios,
@@ -24,8 +23,7 @@ function stripDataOf(shown: ShownMonth) {
     transfer: totals.transfer,
     regionalDirectorShare: totals.regionalDirectorShare,
     forecastPct: monthPlan > 0 ? forecastDonePct : undefined,
-    planNeedPerDay: daysLeft > 0 ? Math.ceil((monthPlan - plannedOborot) / daysLeft) : 0,
-    monthComplete: daysLeft === 0,
+    monthComplete: days.every(({ date }) => date < today),
     oborotDelta: paceOf(shown, "oborot"),
   };
 }
@@ -73,7 +71,7 @@ function turnoverChip(data: DirectorStripData): Chip {
 }
 
 function planChip(data: DirectorStripData): Chip {
-  const { monthPlan, forecastPct, monthComplete, planNeedPerDay, monthForecast, avgDay, unplannedCities } = data;
+  const { monthPlan, forecastPct, monthComplete, neededPerDay, monthForecast, avgDay, unplannedCities } = data;
   if (forecastPct === undefined) {
     const note = noteOf(monthComplete ? "итог месяца" : "ожидаемо по темпу", `средний день ${roubles(avgDay)}`);
     return { caption: "Прогноз месяца", icon: "trending-up", amount: monthForecast, note };
@@ -81,7 +79,7 @@ function planChip(data: DirectorStripData): Chip {
   const note = noteOf(
     `выполнено ${forecastPct}%`,
     unplannedText(unplannedCities),
-    planNeedPerDay > 0 && `догнать: +${roubles(planNeedPerDay)}/день`,
+    neededPerDay !== null && `чтобы догнать — ${roubles(neededPerDay)}/день`,
     monthComplete && forecastPct >= 100 && "план взят ✅",
   );
   return { icon: "target", amount: monthPlan, body: progressHtml(forecastPct), note };
