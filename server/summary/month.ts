@@ -45,7 +45,13 @@ export function monthSummary(city: City, month: string): SummaryMonthPayload {
     activeDayCount,
     today,
     days,
-    totals: { total, decade1: decade("1"), decade2: decade("2"), decade3: decade("3"), average: averageOf(days, todayDate) },
+    totals: {
+      total,
+      decade1: decade("1"),
+      decade2: decade("2"),
+      decade3: decade("3"),
+      average: averageOf(days, todayDate),
+    },
   };
 }
 

@@ -77,7 +77,15 @@ export function createDays(analysis: Analysis): Tab {
   const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter, currency: string) => {
     const selection = selectDays(sheet, filter);
     const calendar = calendarOf(sheet, selection.days, selection.excluded);
-    return { ...selection, analysis, sheet, filter, currency, calendar, stats: statsOf(selection.days, sheet.todayDate) };
+    return {
+      ...selection,
+      analysis,
+      sheet,
+      filter,
+      currency,
+      calendar,
+      stats: statsOf(selection.days, sheet.todayDate),
+    };
   });
   const viewOf = forTheSame(
     (

@@ -10,7 +10,7 @@ import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { percent } from "../../../lib/screen/rail-figures";
 import { pluralize } from "../../../lib/text";
 import { fmtPct, roubles } from "../format";
-import { paceOf, type ShownMonth } from "./figures";
+import { paceIn, type ShownMonth } from "./figures";
 
 function stripDataOf(shown: ShownMonth) {
   const { summary, today } = shown;
@@ -24,7 +24,7 @@ function stripDataOf(shown: ShownMonth) {
     regionalDirectorShare: totals.regionalDirectorShare,
     forecastPct: monthPlan > 0 ? forecastDonePct : undefined,
     monthComplete: days.every(({ date }) => date < today),
-    oborotDelta: paceOf(shown, "oborot"),
+    oborotDelta: paceIn(shown, "oborot"),
   };
 }
 

@@ -28,8 +28,8 @@ function trendOf(snapshot: MyDaySnapshot, isOver: boolean): [text: string, direc
   if (planToday) return [`${percent}% от плана`, percent >= 100 ? "up" : percent >= 70 ? "flat" : "down"];
   const change = Math.round(((today - yesterday) / yesterday) * 100);
   const signed = `${change > 0 ? "+" : change < 0 ? "−" : ""}${Math.abs(change)}`;
-  const against = isOver ? "к дню раньше" : "ко вчера к этому часу";
-  return [`${signed}% ${against}`, change > 0 ? "up" : change < 0 ? "down" : "flat"];
+  const text = isOver ? `${signed}% к дню раньше` : `${signed}% ко вчера к этому часу`;
+  return [text, change > 0 ? "up" : change < 0 ? "down" : "flat"];
 }
 
 /** The weightiest first. */

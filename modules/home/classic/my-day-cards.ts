@@ -181,7 +181,9 @@ function teamHtml({ team: { onShiftToday, top = [], lagging = [] } }: MyDayReply
     sectionHtml("Топ", "trending-up", "good", top),
     sectionHtml("Проседают", "trending-down", "warn", lagging),
   ];
-  const body = sections.some(Boolean) ? sections : calmHtml(isOver ? "Выходов не было" : "Сегодня выходов ещё нет", "users");
+  const body = sections.some(Boolean)
+    ? sections
+    : calmHtml(isOver ? "Выходов не было" : "Сегодня выходов ещё нет", "users");
   return cardHtml("myDayTeam", {
     title: isOver ? "Моя команда за день" : "Моя команда сегодня",
     icon: "users",
