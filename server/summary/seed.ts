@@ -16,10 +16,15 @@ const NOTES = [
 
 /** What the days' plans make up. The running month's last decade has no plan yet. */
 export function seedPlans(city: City, month: string): MonthPlans {
-  const { index, today } = city.seed;
+  const { index, today, moneyScale } = city.seed;
   if (index === CITY_WITHOUT_PLANS || !seededDates(city).some((date) => date.startsWith(month)))
     return { target: 0, decades: {} };
-  const planIn = (decade: string) => dayPlansIn(city, payrollRange(month, decade)).total;
+  // Days ahead are estimated, and nobody sets an odd sum for these.
+  const step = 10_000 * moneyScale;
+  const planIn = (decade: string) => {
+    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade));
+    return estimatedDays ? Math.floor(total / step) * step : total;
+  };
   const decades = { 1: planIn("1"), 2: planIn("2"), ...(!today.startsWith(month) && { 3: planIn("3") }) };
   return { target: planIn("month"), decades };
 }

@@ -44,10 +44,9 @@ export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDat
       isRunning: own.some(({ date }) => date === todayDate),
     }))
     .sort((one, other) => one.index - other.index);
-  const ranked = weeks
-    .filter(({ isRunning }) => !isRunning)
-    .sort((one, other) => (other.perDay ?? 0) - (one.perDay ?? 0));
-  const [best, weakest] = ranked.length > 1 ? [ranked[0], ranked.at(-1)] : [];
+  const finished = weeks.filter(({ isRunning }) => !isRunning);
+  const [best] = finished.toSorted((one, other) => (other.perDay ?? 0) - (one.perDay ?? 0));
+  const [weakest] = finished.toSorted((one, other) => (one.perDay ?? 0) - (other.perDay ?? 0));
   return weeks.map(({ isRunning: _, ...week }) => ({
     ...week,
     rank: week.index === best?.index ? "best" : week.index === weakest?.index ? "weakest" : undefined,

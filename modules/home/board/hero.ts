@@ -70,9 +70,9 @@ export function heroHtml(view: BoardView): Html {
       ${others.map(({ revenue, currencyCode }) => html`<b class="homeb-other">+ ${money(revenue, currencyCode)}</b>`)}
       ${changeHtml(changeAgainst(collected, myDay.snapshot.yesterdayByNow), { suffix: isOver ? "к дню раньше" : "ко вчера к этому часу" })}
       ${collected > 0 && plan > 0 && html`<b class="homeb-percent ${toneClass(tone)}">${percent}%</b>`}
-      ${addonSales > 0 && html`<span class="note">вместе с допродажами ${money(addonSales, myDay.currencyCode)}</span>`}
     </div>
     ${plan > 0 && meterHtml({ value: percent, of: 100, tone, size: "thick" })}
+    ${addonSales > 0 && html`<span class="note">вместе с допродажами ${money(addonSales, myDay.currencyCode)}</span>`}
   </div>
   <div class="homeb-tiles">${sideTiles(view, myDay).map(tileHtml)}</div>`;
 }
