@@ -18,8 +18,8 @@ test("every opening shows the workday's money as it is now, and a failed one sho
 
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   await globals.openHomebCityDrill("severogorsk");
-  const { sum, transfer } = await financeOf(server, "severogorsk", TEST_DATE);
-  expect(textOf(".drill-figures")).toContain(`Сбор ${written(sum)}`);
+  const { oborot, transfer } = await financeOf(server, "severogorsk", TEST_DATE);
+  expect(textOf(".drill-figures")).toContain(`Сбор ${written(oborot)}`);
   expect(textOf('[data-key="finance"]')).toMatch(new RegExp(`^Финансы дня .*Отправка ${written(transfer)}$`));
   expect(server.switches.requests({ path: "/api/live-board" })).toEqual([]);
   find("#homebCityDrill [data-dialog-dismiss]").click();
