@@ -22,7 +22,7 @@ const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof Payrol
   ["Дуэли и премии", "postings"],
   ["Начислено", "payout"],
   ["Выплачено", "paid"],
-  ["Выпл. за др. период", "paidOverlapping"],
+  ["Из них за др. период", "paidOverlapping"],
 ];
 
 export function payrollSheet(city: City, period: Period): Sheet {
@@ -31,7 +31,7 @@ export function payrollSheet(city: City, period: Period): Sheet {
   const isMonth = period.from === month.from && period.to === month.to;
   const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
     row.employee || "—",
-    ...COLUMNS.map(([, figure]) => row[figure]),
+    ...COLUMNS.map(([, figure]) => (figure === "paid" ? row.paid + row.paidOverlapping : row[figure])),
     overpaid,
     surplus,
     left,
