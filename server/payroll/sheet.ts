@@ -25,13 +25,18 @@ const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof Payrol
   ["Из них за др. период", "paidOverlapping"],
 ];
 
+/** Also with what parts of the period, or a longer one, were paid. */
+function paidFor({ paid, paidOverlapping }: Pick<PayrollRow, "paid" | "paidOverlapping">): number {
+  return totalPaid([{ amount: paid }, { amount: paidOverlapping }]);
+}
+
 export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals } = payrollOf(city, period);
   const month = payrollRange(period.from.slice(0, 7), "month");
   const isMonth = period.from === month.from && period.to === month.to;
   const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
     row.employee || "—",
-    ...COLUMNS.map(([, figure]) => (figure === "paid" ? row.paid + row.paidOverlapping : row[figure])),
+    ...COLUMNS.map(([, figure]) => (figure === "paid" ? paidFor(row) : row[figure])),
     overpaid,
     surplus,
     left,
