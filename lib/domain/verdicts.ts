@@ -11,6 +11,7 @@ export function planReached(turnover: number, plan: number): number | null {
   return plan > 0 ? planPercent(turnover, plan) : null;
 }
 
+/** What a pace is made of. */
 export function sameDaysOf(month: string, today: string, takenIn: (period: Period) => number): SameDays {
   const periods = comparedMonths(month, today);
   return { currentSame: periods ? takenIn(periods.current) : 0, prevSame: periods ? takenIn(periods.previous) : 0 };

@@ -5,7 +5,7 @@ import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { changeHtml, heroCardsHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { paceText } from "../insights/pace";
-import { goalCaption } from "../month/insights";
+import { goalCaption, goalTone } from "../month/insights";
 import { countPast } from "../month/stats";
 import { NO_FILTER } from "./filter";
 import type { DaysView } from "./view";
@@ -51,7 +51,7 @@ function goalTile({ analysis, filter }: DaysView): Tile {
     caption: goalCaption(insights),
     icon,
     figure: `${percent}%`,
-    beside: meterHtml({ value: percent, of: 100, tone: percent >= 100 ? "good" : "info" }),
+    beside: meterHtml({ value: percent, of: 100, tone: goalTone(insights) }),
     note: html`<span>оборот ${moneyText(goal.done)} из ${moneyText(goal.goal)}</span>${built}`,
   };
 }

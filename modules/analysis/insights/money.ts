@@ -12,7 +12,7 @@ import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { currencySign } from "../../../lib/screen/money-field";
 import { moneyText } from "../days/words";
-import { goalCaption } from "../month/insights";
+import { goalCaption, goalTone } from "../month/insights";
 import type { MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
 
@@ -27,7 +27,7 @@ function outlook({ goal, done, target, needPerDay, daysLeft }: AnalysisInsights[
 }
 
 export function goalHtml(insights: AnalysisInsights): Html | false {
-  const { goal, done, pct, target } = insights.monthGoal;
+  const { goal, done, pct } = insights.monthGoal;
   return (
     goal > 0 &&
     panelHtml({
@@ -35,7 +35,7 @@ export function goalHtml(insights: AnalysisInsights): Html | false {
       icon: "target",
       note: html`<b>${formatNumber(pct)}%</b>`,
       body: html`<p class="figure-line"><strong class="figure">${moneyText(done)}</strong><span class="note">оборота из ${moneyText(goal)}</span></p>
-        ${meterHtml({ value: pct, of: 100, tone: done >= Math.max(goal, target) ? "good" : "info" })}
+        ${meterHtml({ value: pct, of: 100, tone: goalTone(insights) })}
         <p class="note">${outlook(insights.monthGoal)}</p>`,
     })
   );
