@@ -4,7 +4,7 @@ import type { DuelCandidatesReply } from "../../../contracts/arena";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
-import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { drainOutbox, press, textOf } from "../checks/checks.fixture";
 import { type Centre, parseCentre, targetCheck } from "./centre";
@@ -52,6 +52,8 @@ test("a challenge is sent as reviewed, with the length and stake that outlived a
   expect(await review(CALL_TIMUR)).toMatch(/Проверь денежный вызов.*Ты и Тимур.*120 минут.*1 200 ₽ с каждого/);
   await shown("[data-own-duel]").toContain("Твоё подтверждение принято");
   await expect.poll(() => toasts.at(-1)).toBe("Вызов отправлен");
+  // The next colleague is not challenged for the same by mistake.
+  expect(field("#portalDuelStake").value).toBe("500");
 
   await openDuels("photographer2", { server });
   expect(await review("[data-my-duel-confirm]")).toMatch(/120 минут.*1 200 ₽ с каждого/);
@@ -118,10 +120,16 @@ test("a stake that is typed while another is being saved is the next challenge's
   expect([field("#portalDuelStake").value, textOf("#portalDuelStatus")]).toEqual(["500", ""]);
 });
 
-test("a colleague's challenge is approved after its review", async () => {
-  await openDuels();
+test("a colleague's challenge that the server lets somebody approve is approved after its review", async () => {
+  const { server, post } = openArena();
+  await post("photographer2", "/api/my/duels", { date: TEST_DATE, opponentEmployeeId: MARYA, stakeAmount: 700 });
+  const { body } = await server.api("photographer2").get<Centre>("/api/my/duels");
+  const moderationDuels = [{ ...body.duel, canApprove: true }];
+  const own = (await server.api("photographer").get("/api/my/duels")).body;
+  server.switches.refuse({ method: "GET", path: "/api/my/duels" }, 200, { ...own, moderationDuels });
+  const { toasts } = await openDuels("photographer", { server });
   expect(await review("[data-my-duel-approve]")).toContain("Одобрение руководителя может сразу запустить матч");
-  await shown("#portalDuelsArena").not.toContain("ДОСТУП Ш+");
+  await expect.poll(() => toasts.at(-1)).toContain("когда согласятся оба участника");
 });
 
 test("a lost duel shows the own pay less the stake, and its result is counted as seen once", async () => {

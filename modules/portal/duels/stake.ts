@@ -109,5 +109,17 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
     </div>`;
   }
 
-  return { edit, save: saveMyDuelPreference, formHtml };
+  /** What was typed for one challenge is no other's. Call what it answers once that one is on its way. */
+  function begin(place: StakePlace): () => void {
+    const typed = drafts.get(place);
+    return () => {
+      if (drafts.get(place) !== typed) return;
+      drafts.delete(place);
+      repaint();
+      const field = fieldOf(place);
+      if (field) field.value = savedText();
+    };
+  }
+
+  return { begin, edit, save: saveMyDuelPreference, formHtml };
 }
