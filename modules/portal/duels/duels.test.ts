@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DuelCandidatesReply } from "../../../contracts/arena";
+import type { ArenaPracticeReply } from "../../../contracts/portal-duels";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
@@ -169,6 +170,19 @@ test("a practice is offered, accepted and fixed, each after its review", async (
   press("[data-practice-refresh]");
   await review('[data-practice-action="finish"]');
   await shown("#portalArenaPractice").toMatch(/Победа в тренировке У тебя 1 чек за 30 минут.*Ещё 30 минут/);
+});
+
+test.each([
+  [1, "Приглашение отправлено"],
+  [2, "Нет сети — проверь подключение и повтори"],
+])("an invitation whose answer was lost %i times stands once, and the block shows it", async (times, told) => {
+  const { server, toasts } = await openDuels();
+  server.switches.dropReply({ method: "POST", path: "/api/my/arena-practice", times });
+  await review(`[data-practice-create="${TIMUR}"]`);
+  await shown("#portalArenaPractice").toContain("Отменить приглашение");
+  expect(toasts.at(-1)).toBe(told);
+  const { pending } = (await server.api("photographer2").get<ArenaPracticeReply>("/api/my/arena-practice")).body;
+  expect(pending).toHaveLength(1);
 });
 
 test("a preview offers no challenge, saves no stake and tells the funnel nothing", async () => {

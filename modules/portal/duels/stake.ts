@@ -38,7 +38,7 @@ export function typedStake(place: StakePlace, most = Infinity): number | undefin
 }
 
 export function createStakes(host: Host, centre: Read<Centre>, repaint: () => void) {
-  const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось сохранить" });
+  const command = createCommand(host, { ...DIRECT_KEYS, asksAgain: true, failure: "Не удалось сохранить" });
   /** What was typed and not saved: no read replaces it. */
   const drafts = new Map<StakePlace, string>();
   /** The text that was sent last: while it is on its way, only another one can be saved. */
