@@ -35,7 +35,7 @@ function changedAt(event: AuditEvent, cities: Cities): HtmlValue {
 
 function factsOf(event: AuditEvent, cities: Cities): Fact[] {
   const facts: Fact[] = [
-    ["Изменил", authorHtml(event, cities)],
+    ["Автор", authorHtml(event, cities)],
     ["Изменено", changedAt(event, cities)],
     ["Рабочая дата", dateText(businessDateOf(event, cities))],
     ["Город", cityNameOf(event, cities)],

@@ -39,7 +39,7 @@ test("lowered takings are told with both sums, the reason and the author; quick 
 
   const [lowered, merged, ...others] = rows().map(plain);
   expect(lowered).toMatch(
-    /^Уменьшили сбор: Тимур Садыков.*Изменил: .*Ольга Громова.*Сбор 7 850 ₽ → 3 000 ₽.*Причина: <b>опечатка<\/b>/,
+    /^Уменьшили сбор: Тимур Садыков.*Автор: .*Ольга Громова.*Сбор 7 850 ₽ → 3 000 ₽.*Причина: <b>опечатка<\/b>/,
   );
   expect(merged).toMatch(/^Увеличили сбор: Анна Ветрова.*3 исходных автосохранения.*Сбор 11 400 ₽ → 14 000 ₽/);
   expect([others, count()]).toEqual([[], "Показано 2 из 4"]);

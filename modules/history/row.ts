@@ -51,7 +51,7 @@ export function keyOf({ _rawEvents, id }: ShownEvent): string {
 
 function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   const [city, date, saves] = [cityNameOf(event, cities), businessDateOf(event, cities), savesText(event)];
-  const author = html`<span>Изменил</span>: ${authorHtml(event, cities)}`;
+  const author = html`<span>Автор</span>: ${authorHtml(event, cities)}`;
   const [headline, record] = [headlineParts(event, cities), recordLabelOf(event)];
   const isNamed = `${headline.words} ${headline.subject}`.toLowerCase().includes(record.toLowerCase());
   const context = dotted(

@@ -261,7 +261,7 @@ function contentWrite<Content extends Item>(
     // A question may move from one test to another.
     const touched = new Set([known, { ...known, ...fields }].map((item) => testOf?.(item)));
     const former = { ...known };
-    const note = { action: "academy.update", detail };
+    const note = { action: "academy.update", detail } as const;
     const isLogged = trail.changed(call, known, note, () => Object.assign(known, fields));
     // Right answers are in no log, but that they were changed is.
     if (!isLogged && !isCanonicallyEqual(former, { ...known })) trail.noted(call, known, note);

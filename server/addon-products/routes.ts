@@ -85,7 +85,7 @@ function change(call: Call, card: ProductCard, next: Partial<ProductCard>) {
   const earlier = { until: world.now(), terms: presentTermsOf(card) };
   const switched = next.active ? "restore" : "archive";
   const action = (next.active ?? card.active) === card.active ? "update" : switched;
-  const note = { action: `addon_product.${action}` };
+  const note = { action: `addon_product.${action}` } as const;
   if (trail.changed(call, { world, card }, note, () => Object.assign(card, next))) {
     card.earlier.push(earlier);
     remember(call, card, action, before);

@@ -1,4 +1,5 @@
 // A duel's course: opened, confirmed, started, ended, settled or called off. Each step is one audit event.
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import type { AuditNote } from "../ground/audit";
 import type { DueWork } from "../ground/due-work";
 import { Refusal } from "../ground/http";
@@ -86,7 +87,12 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
   return duel;
 }
 
-export function confirmSides(author: Author, duel: Duel, sides: readonly Side[], action = "duel.confirm"): void {
+export function confirmSides(
+  author: Author,
+  duel: Duel,
+  sides: readonly Side[],
+  action: AuditAction = "duel.confirm",
+): void {
   if (!awaitsConsent(duel)) throw new Refusal(409, "Эта заруба уже не ждёт подтверждения");
   demandPlayable(duel);
   if (duel.sides.every((side) => side.confirmed || sides.includes(side))) demandStakes(duel);

@@ -1,4 +1,5 @@
 // What may happen to a file or a folder, and who may do it. Every change leaves its event here.
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
@@ -96,7 +97,7 @@ export const creation: Omit<Entity<Scope>, "entityKey"> = {
 function changePlace(
   author: Author,
   record: StoredDocument,
-  action: string,
+  action: AuditAction,
   folder: Folder | undefined,
   city: City | null,
 ) {

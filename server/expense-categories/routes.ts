@@ -66,7 +66,7 @@ export const routes = [
       const name = call.input.name === undefined ? category.name : readName(call, category);
       const present = { name: category.name };
       demandUnmoved(call.input, present, { name }, present, trail.lastChange(call, category.id));
-      const note = { action: "expense_category.update" };
+      const note = { action: "expense_category.update" } as const;
       trail.changed(call, category, note, () => {
         renameCategory(call.world, category, name);
         category.active = active;

@@ -78,7 +78,7 @@ function demandNoTwin(call: Call, found: FoundExpense, after?: Expense): void {
 
 export function addExpense(author: Call, found: FoundExpense): void {
   const { city, record } = found;
-  const note = { action: "expense.create" };
+  const note = { action: "expense.create" } as const;
   demandNoTwin(author, found);
   demandMoneyUnlocked(city, record.date);
   expensesOf(city).push(record);
@@ -120,7 +120,7 @@ export function decideExpense(author: Call, found: FoundExpense, approval: Expen
 
 export function deleteExpense(author: Author, found: FoundExpense, reason: string): void {
   const { city, record } = found;
-  const note = { action: "expense.delete", reason };
+  const note = { action: "expense.delete", reason } as const;
   demandMoneyUnlocked(city, record.date);
   record.deleted = { by: author.account.fullName, reason, at: author.world.now() };
   expenseTrail.removed(author, found, note);
@@ -131,7 +131,7 @@ export function deleteExpense(author: Author, found: FoundExpense, reason: strin
 /** Takes a deletion back. Files and the approval are as they were. */
 export function restoreExpense(author: Call, found: FoundExpense, reason: string): void {
   const { record } = found;
-  const note = { action: "expense.restore", reason };
+  const note = { action: "expense.restore", reason } as const;
   demandSumUnlocked(found, { ...record, deleted: undefined });
   demandNoTwin(author, found);
   record.deleted = undefined;

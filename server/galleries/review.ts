@@ -208,7 +208,7 @@ function decide(
   action: "photo.review" | "photo.bulk_review",
 ): void {
   const revision = found.record.reviewRevision + 1;
-  const event = { action: `gallery.${action}` };
+  const event = { action: `gallery.${action}` } as const;
   const picked = photos.filter((photo) => openAnswer(photo) && isMerelyPicked(photo, decision));
   const decided = photos.filter((photo) => {
     const item = { ...found, photo };

@@ -7,13 +7,13 @@ test("a test fails where a record changes and its trail describes none of it", (
   const { world } = createTestServer();
   const item = { id: "1", city: world.cities[0], name: "Штатив", supplier: "", secret: "" };
   const trail = auditTrail<typeof item>({
-    entity: "thing",
+    entity: "task",
     right: () => true,
     unlogged: ["secret"],
     describe: ({ id, name }) => ({ id, city: null, fields: { name }, target: { route: "home" } }),
   });
   const change = (next: Partial<typeof item>) =>
-    trail.changed(systemAuthor(world), item, { action: "thing.update" }, () => Object.assign(item, next));
+    trail.changed(systemAuthor(world), item, { action: "task.update" }, () => Object.assign(item, next));
   expect([change({ name: "Свет", supplier: "Луч" }), change({ name: "Свет" }), change({ secret: "1" })]).toEqual([
     true,
     false,

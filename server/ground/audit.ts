@@ -1,5 +1,6 @@
 // The one log of business changes. History and undo are read from it, so it must hold what cannot be found out later.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import type { AuditAction, AuditEntity } from "../../lib/domain/audit/actions";
 import { isRecord } from "../../lib/parse";
 import type { Call } from "./call";
 import { movedFields } from "./conflict";
@@ -42,7 +43,7 @@ export interface AuditedRecord {
 
 export interface AuditNote {
   /** A family and a verb: "expense.update". */
-  action: string;
+  action: AuditAction;
   /** The person's own words. */
   reason?: string;
   /** What only this change knows, beside the record's own circumstances. */
@@ -58,7 +59,7 @@ export interface AuditEvent {
   city: string;
   /** Who may read the event, if they also have its city. */
   right: Right;
-  action: string;
+  action: AuditAction;
   reason: string;
   /** What was shown for the reason. */
   proof?: StoredFile;
@@ -73,7 +74,7 @@ export interface AuditEvent {
 
 interface AuditedKind<Item> {
   /** "work_shift", "expense". */
-  entity: string;
+  entity: AuditEntity;
   /** The target's name for it, where that is another. */
   entityType?: string;
   right: Right;

@@ -19,7 +19,7 @@ interface Memo {
 const memosOf = cityRecords((city): Memo[] => [{ id: newId(city.world), text: city.code }]);
 
 const memoTrail = auditTrail<{ city: City; record: Memo }>({
-  entity: "memo",
+  entity: "post",
   right: isManagement,
   describe: ({ city, record: { id, text } }) => ({ id, city, fields: { text }, target: { route: "memos" } }),
 });
@@ -35,7 +35,7 @@ function start({ slowPart = async () => {}, dueWork = [] as DueWork[] } = {}) {
       who: isManagement,
       find: (call) => recordById(call, memosOf, "No memo"),
       apply(call, found) {
-        memoTrail.changed(call, found, { action: "memo.update" }, () => Object.assign(found.record, call.body));
+        memoTrail.changed(call, found, { action: "post.update" }, () => Object.assign(found.record, call.body));
         return { ok: true };
       },
     }),
@@ -46,7 +46,7 @@ function start({ slowPart = async () => {}, dueWork = [] as DueWork[] } = {}) {
       apply(call, found) {
         const { city, record } = found;
         memosOf(city).splice(memosOf(city).indexOf(record), 1);
-        memoTrail.removed(call, found, { action: "memo.delete" });
+        memoTrail.removed(call, found, { action: "post.delete" });
         return { ok: true, id: record.id };
       },
     }),

@@ -141,7 +141,7 @@ export const routes = [
       );
       const startsControl = principal && input.backlogPolicy === "from_today";
       const since = duty.since || (startsControl ? calendarDateOf(city) : "");
-      const note = { action: "hiring.responsible" };
+      const note = { action: "hiring.responsible" } as const;
       if (dutyTrail.changed(call, city, note, () => Object.assign(duty, { principal, since }))) duty.revision += 1;
       return { ...acknowledged, city: city.code, operationRevision: duty.revision, assignment: assignmentOf(city) };
     },

@@ -169,7 +169,7 @@ export const routes = [
         wanted: readCity(sentCity),
         lastChange: cityTrail.lastChange(call, city.code),
       });
-      const note = { action: "hiring.sms-settings" };
+      const note = { action: "hiring.sms-settings" } as const;
       networkTrail.changed(call, world, note, () => Object.assign(networkOf(world), network));
       cityTrail.changed(call, city, note, () => Object.assign(citySmsOf(city), own));
       return settingsOf(call);

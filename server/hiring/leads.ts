@@ -1,4 +1,5 @@
 import type { LeadStatus } from "../../contracts/hiring";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { LEAD_CODES } from "../../lib/domain/hiring-fields";
 import { asRecord } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -56,7 +57,7 @@ function replyOf(found: InCity<Lead>) {
   return { ok: true, id: lead.id, leadId: lead.id, lead, revision: lead.attribution.attributionRevision } as const;
 }
 
-function change(call: Call, found: InCity<Lead>, action: string, next: Partial<Lead>, reason?: string) {
+function change(call: Call, found: InCity<Lead>, action: AuditAction, next: Partial<Lead>, reason?: string) {
   leadTrail.changed(call, found, { action, reason }, () => Object.assign(found.record, next));
   if (found.record.status !== "new") settleNotice(call.world, leadKey(found.record));
   return replyOf(found);

@@ -1,6 +1,12 @@
-import { auditTrail } from "../ground/audit";
+import { type AuditTarget, auditTrail } from "../ground/audit";
 import { isStaff } from "../ground/rights";
 import { type InCity, type Interview, interviewsOf, type Lead } from "./records";
+
+/** The history calls a record of no employee by its comment, unless it is told of a person. */
+const named = (fullName: string, place: AuditTarget) => ({
+  target: { ...place, recordLabel: fullName },
+  detail: { fullName },
+});
 
 export const leadTrail = auditTrail<InCity<Lead>>({
   entity: "lead",
@@ -9,7 +15,7 @@ export const leadTrail = auditTrail<InCity<Lead>>({
     // Whoever reads that somebody was booked wants to know for when.
     const meeting = lead.status === "scheduled" && interviewsOf(city).findLast(({ leadId }) => leadId === id);
     const fields = { ...lead, ...(meeting && { scheduledDate: meeting.scheduledDate, time: meeting.time }) };
-    return { id, city, fields, target: { route: "leads", recordLabel: lead.name || lead.phone } };
+    return { id, city, fields, ...named(lead.name || lead.phone, { route: "leads" }) };
   },
 });
 
@@ -17,11 +23,7 @@ export const interviewTrail = auditTrail<InCity<Interview>>({
   entity: "interview",
   right: isStaff,
   describe({ city, record: { id, createdAt, ...fields } }) {
-    const target = {
-      route: "interviews",
-      recordLabel: fields.name || fields.phone,
-      businessDate: fields.scheduledDate,
-    };
-    return { id, city, fields, target };
+    const place = { route: "interviews", businessDate: fields.scheduledDate };
+    return { id, city, fields, ...named(fields.name || fields.phone, place) };
   },
 });

@@ -156,6 +156,33 @@ test("goods that go to another city, into rows of their own or back from a repai
   expect(await cases()).toBe(before + 1);
 });
 
+test("a check that was forgotten and is put right in a day opened for it is no case; an older one is", async () => {
+  const { api, server, post, read, checks } = openWorkday({ date: "2026-07-13" });
+  const cases = async () => {
+    const { issues } = (await server.api("owner").get<IntegrityCenterReply>("/api/integrity-center?changeType=checks"))
+      .body;
+    return issues.map(({ rule }) => rule);
+  };
+  await server.api("owner").post("/api/work-day/reopen", { city: "severogorsk", date: "2026-07-13", reason: "Чек" });
+  const [known] = (await checks()).items;
+  const { id, employee_id } = (await read()).shifts.find((shift) => shift.id === known?.shiftId) ?? {};
+  await post("/api/checks/manual", { shift_id: id, employee_id, amount: 500 });
+  const raise = async (item = known) =>
+    (
+      await api.send("PATCH", `/api/checks/${item?.id}`, {
+        amount: (item?.amount ?? 0) + 100,
+        reason: "Сумма с чека",
+        expected_amount_minor: (item?.amount ?? 0) * 100,
+      })
+    ).status;
+  expect(await raise((await checks()).items.find(({ amount, source }) => amount === 500 && source === "manual"))).toBe(
+    200,
+  );
+  expect(await cases()).toEqual([]);
+  expect(await raise()).toBe(200);
+  expect(await cases()).toEqual(["check_changed_after_close"]);
+});
+
 test("a deleted shift is one case with all its checks", async () => {
   const { read, post, centre } = await openCentre();
   const { shifts, addonDay } = await read();

@@ -1,6 +1,6 @@
 // A logged event as the client reads it.
 import type { AuditEvent, AuditPassport } from "../../contracts/history";
-import { ENTITY_LABELS } from "../../lib/domain/audit/actions";
+import { entityLabel } from "../../lib/domain/audit/actions";
 import { asText } from "../../lib/parse";
 import type { AuditEvent as LoggedEvent } from "../ground/audit";
 import { auditLog } from "../ground/audit";
@@ -9,52 +9,6 @@ import type { Body } from "../ground/http";
 import { seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { readyRows, valueText } from "./fields";
-
-/** What the client has no word for. */
-const MORE_ENTITIES: Readonly<Record<string, string>> = {
-  addon_issue: "Выдача товара",
-  arena_practice: "Тренировка",
-  autumn_status: "Планы на осень",
-  availability: "Доступность",
-  broadcast: "Рассылка",
-  check_guard: "Проверка чека",
-  city_leader: "Руководитель города",
-  city_leader_salary: "Оклад руководителя",
-  city_template: "Шаблон города",
-  day_plan: "План дня",
-  duel: "Дуэль",
-  duel_season: "Сезон дуэлей",
-  duel_template: "Шаблон дуэли",
-  employee_bonus: "Бонус",
-  gallery: "Галерея",
-  gallery_photo: "Фото галереи",
-  goal_award: "Премии за цели",
-  hiring_duty: "Дежурство найма",
-  hiring_rule: "Правило найма",
-  hiring_source: "Источник найма",
-  interview: "Собеседование",
-  inventory_access: "Доступ к инвентарю",
-  inventory_audit: "Ревизия",
-  inventory_audit_photo: "Фото ревизии",
-  inventory_model: "Модель инвентаря",
-  notification_settings: "Настройки уведомлений",
-  onboarding: "Обучение",
-  penalty_rule: "Правило штрафа",
-  point_coordinates: "Место точки",
-  point_directory: "Точки города",
-  rating_formula: "Формула рейтинга",
-  rating_snapshot: "Снимок рейтинга",
-  shift_capacity: "Норма смен",
-  shift_report: "Отчёт смены",
-  shift_slot: "Смена в графике",
-  shift_template: "Шаблон графика",
-  summary_note: "Заметка дня",
-  unclosed_penalty: "Штраф",
-};
-
-export function labelOfEntity(entity: string): string {
-  return ENTITY_LABELS[entity] ?? MORE_ENTITIES[entity] ?? "Изменение";
-}
 
 /** One person's own, which nobody else reads. */
 const PERSONAL = ["task_template", "duel_template"];
@@ -111,7 +65,7 @@ function recordNameOf(event: LoggedEvent, city: City | undefined): string {
   const { amountMinor, start_time, end_time } = event.after ?? event.before ?? {};
   if (event.entity === "photo_check" && amountMinor) return `Чек ${valueText("amountMinor", amountMinor, city)}`;
   if (event.entity === "work_shift" && start_time && end_time) return `Выход ${start_time}–${end_time}`;
-  return event.target.employeeName ?? labelOfEntity(event.entity);
+  return event.target.employeeName ?? entityLabel(event.entity);
 }
 
 export const proofUrl = ({ id }: StoredFile) => `/api/audit-review/files/${id}`;
@@ -133,7 +87,6 @@ export function eventView(
   const place = cityOf(world, event);
   const diff = readyRows(before, after, place);
   const target = targetOf(event);
-  const entityLabel = MORE_ENTITIES[entity];
   return {
     id,
     ts,
@@ -152,7 +105,7 @@ export function eventView(
       ...(reason && { reason }),
       ...(proof && { reasonFileUrl: proofUrl(proof) }),
     },
-    ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
+    ...(diff && { presentation: { diff } }),
     target: { ...target, recordLabel: target.recordLabel || recordNameOf(event, place) },
     passport: passportOf(event),
     ...state,

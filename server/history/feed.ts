@@ -1,6 +1,6 @@
 // The change history: filters, pages cut at one state of the log, and the lists that the filters choose from.
 import type { AuditCapabilities, AuditFacets, AuditFeedReply } from "../../contracts/history";
-import { actionLabel } from "../../lib/domain/audit/actions";
+import { actionLabel, entityLabel } from "../../lib/domain/audit/actions";
 import { cityDateIso, parseTimestamp } from "../../lib/domain/dates";
 import { type Matcher, matcherFor } from "../../lib/domain/find-text";
 import type { AuditEvent } from "../ground/audit";
@@ -11,7 +11,7 @@ import { pageOf } from "../ground/paging";
 import { twinsView } from "../ground/twins";
 import type { Account, World } from "../ground/world";
 import { leasesOf } from "./centre";
-import { actorName, cityOf, eventView, labelOfEntity, readableEvents } from "./events";
+import { actorName, cityOf, eventView, readableEvents } from "./events";
 import { changedFields, rowLabel, valueText } from "./fields";
 import { baselineFor, reviewedEvent, reviewUnder, reviewView, statusOf } from "./reviews";
 import { decidesCases, submitsReviews } from "./rights";
@@ -48,7 +48,7 @@ function textOf(world: World, event: AuditEvent): string {
   });
   const label = actionLabel(action, { ...detail, after });
   const people = [actor.fullName, actorName(event), target.employeeName];
-  const text = [label, labelOfEntity(entity), ...people, target.recordLabel, city?.title, reason, ...changes].join(" ");
+  const text = [label, entityLabel(entity), ...people, target.recordLabel, city?.title, reason, ...changes].join(" ");
   searched.set(event, text);
   return text;
 }
@@ -84,7 +84,7 @@ function facetsOf(events: readonly AuditEvent[]): AuditFacets {
   const actors = new Map<string, string>();
   for (const event of events) {
     const code = groupOf(event);
-    const group = groups.get(code) ?? { code, label: labelOfEntity(code), count: 0 };
+    const group = groups.get(code) ?? { code, label: entityLabel(code), count: 0 };
     group.count += 1;
     groups.set(code, group);
     actors.set(String(event.actor.id), actorName(event));

@@ -1,10 +1,10 @@
 // A case as its card tells it.
 import type { IntegrityIssueRecord, IssueChangeType, IssueRule } from "../../contracts/history";
-import { actionLabel } from "../../lib/domain/audit/actions";
+import { actionLabel, entityLabel } from "../../lib/domain/audit/actions";
 import { severityOf } from "../../lib/domain/audit/rank";
 import type { AuditEvent } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { actorPerson, labelOfEntity, passportOf, proofUrl } from "./events";
+import { actorPerson, passportOf, proofUrl } from "./events";
 import { readyRows } from "./fields";
 import { type Finding, movedSum, movesValue, stampOf } from "./findings";
 import { baselineFor, type CaseStatus, reviewedCase, reviewUnder, reviewView } from "./reviews";
@@ -78,7 +78,7 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
     businessDate,
     subtitle: main ? actionLabel(main.action, { ...main.detail, after: main.after }) : title,
     city: city?.code ?? "",
-    entity: labelOfEntity(main?.entity ?? target.entityType),
+    entity: entityLabel(main?.entity ?? target.entityType),
     entityType: target.entityType,
     entityId: target.entityId,
     ...(target.shiftId && { shiftId: target.shiftId }),

@@ -197,8 +197,8 @@ function decide(
     ...(status === "resolved" && { submission }),
     revision: (earlier?.revision ?? 0) + 1,
   };
-  const action = { submitted: "submit", resolved: "resolve", reopened: "reopen" }[status];
-  const note = { action: `audit_review.${action}`, reason: words.reason };
+  const action = ({ submitted: "submit", resolved: "resolve", reopened: "reopen" } as const)[status];
+  const note = { action: `audit_review.${action}`, reason: words.reason } as const;
   // Moved to the end of the map: the dialog's next command looks for the last one.
   const store = () => {
     reviewsOf(world).delete(key);

@@ -1,5 +1,7 @@
 // A month of work that has left its traces, for the demo server. It goes through the server's own routes, so the log
 // agrees with the records. Tests begin without it.
+import type { IssueRule } from "../../contracts/history";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { addDaysIso, cityWallClockToMs } from "../../lib/domain/dates";
 import type { CrmServer } from "../create-server";
 import { type AuditEvent, auditLog } from "../ground/audit";
@@ -8,11 +10,11 @@ import { withoutNews } from "../ground/notifications";
 import { isManagement } from "../ground/rights";
 import { newToken, openSession } from "../ground/sessions";
 import { type City, utcTime, type World } from "../ground/world";
-import { inventoryOf, stockOf, unitsOf } from "../inventory/records";
+import { stockOf, unitsOf } from "../inventory/records";
 import { dayOf } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
-import { findingsOf } from "./findings";
-import { maySeeCase } from "./reviews";
+import { type Finding, findingsOf } from "./findings";
+import { maySeeCase, reviewUnder, statusOf } from "./reviews";
 
 interface Teller {
   /** Refusals are collected: a seed that the rules have outgrown must not pass for one that worked. */
@@ -27,8 +29,6 @@ interface Step {
 
 /** Who keeps each city's day, by its place in the network. */
 const KEEPERS = ["manager", "admin", "regional", "manager2", "regional2"];
-const SPENDING = ["Такси с оборудованием", "Фотобумага", "Срочный ремонт", "Конверты", "Аренда точки"];
-const CITY_WITH_OPEN_DAYS = 4;
 const HOUR_MS = 3_600_000;
 const PROOF = { name: "сверка.pdf", mime: "application/pdf", data: `data:application/pdf;base64,${btoa("%PDF-1.7")}` };
 
@@ -66,57 +66,82 @@ function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | unde
   return send(keeper, "POST /api/work-day/shift", { ...idOf(day), id: shift?.id, revenue, reason });
 }
 
+/** What was paid for the day by its old figures is paid by the new ones. */
+function settledAgain(place: Place, at: number, time: string, dayOfStory: () => Day): Step {
+  return stepOn(place, at, time, async ({ send }) => {
+    const day = dayOfStory();
+    const paidBefore = (kind: keyof Day["payments"]) => day.payments[kind].markedAmount;
+    const marks = [
+      ["shipment-marks", { sent: true, paidBefore: paidBefore("shipment") }],
+      ["regional-salary-marks", { paid: true, kind: "regional", paidBefore: paidBefore("regional") }],
+    ] as const;
+    for (const [path, mark] of marks)
+      if (mark.paidBefore !== undefined) await send("owner", `POST /api/${path}`, { ...idOf(day), ...mark });
+  });
+}
+
 /** The owner opens a closed day, somebody corrects it, and it is closed again. */
-function corrected(place: Place, at: number, back: number, reason: string, run: (teller: Teller, day: Day) => unknown) {
+function corrected(
+  place: Place,
+  { at, back, hour, reason }: { at: number; back: number; hour: string; reason: string },
+  run: (teller: Teller, day: Day) => unknown,
+) {
   let found: Day | undefined;
   const day = () => {
     found ??= busyDayBack(place, back);
     return found;
   };
   return [
-    stepOn(place, at, "12:10", ({ send }) => send("owner", "POST /api/work-day/reopen", { ...idOf(day()), reason })),
-    stepOn(place, at, "12:25", async (teller) => run(teller, day())),
-    stepOn(place, at, "12:50", ({ send }) =>
+    stepOn(place, at, `${hour}:10`, ({ send }) =>
+      send("owner", "POST /api/work-day/reopen", { ...idOf(day()), reason }),
+    ),
+    stepOn(place, at, `${hour}:25`, async (teller) => run(teller, day())),
+    stepOn(place, at, `${hour}:50`, ({ send }) =>
       send(place.keeper, "POST /api/work-day/commit", { ...idOf(day()), status: "closed" }),
     ),
+    settledAgain(place, at, `${hour}:55`, day),
   ];
 }
 
-function everywhere(place: Place): Step[] {
-  const { city, index, keeper } = place;
-  return [
-    ...corrected(place, 11, 12, "Нашли ошибку в сборе", async (teller, day) => {
-      const [shift] = plainShifts(day);
-      await save(place, teller, day, shift, 0.8, "Гость вернул фотографии");
-      teller.pause(400);
-      if (index % 2) await save(place, teller, day, shift, 1.25);
-    }),
-    stepOn(place, 9, "18:05", ({ send }) => {
-      const amount = (index + 3) * 250 * city.seed.moneyScale;
-      const expense = { category: "Прочее", comment: SPENDING[index] ?? "", amount };
-      return send(keeper, "POST /api/expenses", { ...idOf(dayBack(place, 10)), ...expense });
-    }),
-    stepOn(place, 6, "15:40", async ({ send }) => {
-      if (inventoryOf(city).isClosed) return;
-      const item = stockOf(city).find(({ qty, status }) => qty > 2 && status === "working");
-      const change = { id: item?.id, qty: (item?.qty ?? 1) - 1, reason: "Потеряли на выезде" };
-      await send("owner", "POST /api/inventory", { city: city.code, ...change });
-    }),
-  ];
-}
+/** A guest got their money back, and half an hour later came once more. */
+const returnedMoney = (place: Place) =>
+  corrected(place, { at: 11, back: 12, hour: "11", reason: "Нашли ошибку в сборе" }, async (teller, day) => {
+    const [shift] = plainShifts(day);
+    await save(place, teller, day, shift, 0.8, "Гость вернул фотографии");
+    teller.pause(400);
+    await save(place, teller, day, shift, 1.25);
+  });
+
+/** On the day whose transfer has changed since it was sent. */
+const lateExpense = (place: Place) =>
+  stepOn(place, 5, "18:05", ({ send }) => {
+    const expense = { category: "Прочее", comment: "Такси с оборудованием", amount: 750 * place.city.seed.moneyScale };
+    return send(place.keeper, "POST /api/expenses", { ...idOf(dayBack(place, 6)), ...expense });
+  });
+
+const lostStock = (place: Place) =>
+  stepOn(place, 6, "15:40", async ({ send }) => {
+    const item = stockOf(place.city).find(({ qty, status }) => qty > 2 && status === "working");
+    const change = { id: item?.id, qty: (item?.qty ?? 1) - 1, reason: "Потеряли на выезде" };
+    await send("owner", "POST /api/inventory", { city: place.city.code, ...change });
+  });
 
 /** Checks that were changed when their day was over, and a burst of quick saves. */
 function lateChecks(place: Place): Step[] {
   const { keeper } = place;
   return [
-    ...corrected(place, 7, 8, "Фотограф прислал другой чек", async ({ send }, day) => {
-      const [check, other] = activeChecks(day, plainShifts(day)[0]);
-      const seen = (amount = 0) => ({ expected_amount_minor: amount * 100 });
-      const raised = { amount: (check?.amount ?? 0) + 200, reason: "Сумма с чека", ...seen(check?.amount) };
-      await send(keeper, `PATCH /api/checks/${check?.id}`, raised);
-      await send(keeper, `DELETE /api/checks/${other?.id}`, { reason: "Пробит дважды", ...seen(other?.amount) });
-    }),
-    ...corrected(place, 4, 5, "Дописать наличные", async (teller, day) => {
+    ...corrected(
+      place,
+      { at: 7, back: 8, hour: "12", reason: "Фотограф прислал другой чек" },
+      async ({ send }, day) => {
+        const [check, other] = activeChecks(day, plainShifts(day)[0]);
+        const seen = (amount = 0) => ({ expected_amount_minor: amount * 100 });
+        const raised = { amount: (check?.amount ?? 0) + 200, reason: "Сумма с чека", ...seen(check?.amount) };
+        await send(keeper, `PATCH /api/checks/${check?.id}`, raised);
+        await send(keeper, `DELETE /api/checks/${other?.id}`, { reason: "Пробит дважды", ...seen(other?.amount) });
+      },
+    ),
+    ...corrected(place, { at: 4, back: 5, hour: "16", reason: "Дописать наличные" }, async (teller, day) => {
       for (let saves = 0; saves < 3; saves++) {
         await save(place, teller, day, plainShifts(day)[1], 1.05);
         teller.pause(9);
@@ -129,17 +154,17 @@ function lateChecks(place: Place): Step[] {
 function openDays(place: Place): Step[] {
   const { city, keeper } = place;
   return [
-    stepOn(place, 1, "10:20", async (teller) => {
+    stepOn(place, 2, "10:20", async (teller) => {
       const day = dayBack(place, 4);
       await save(place, teller, day, plainShifts(day)[0], 1.1);
       teller.pause(90);
       await save(place, teller, day, plainShifts(day)[1], 0.9, "Ошиблись нулём");
     }),
-    stepOn(place, 1, "11:05", async ({ send }) => {
+    stepOn(place, 2, "11:05", async ({ send }) => {
       const [shift] = plainShifts(dayBack(place, 3));
       await send(keeper, `POST /api/work-day/shift/${shift?.id}/cancel`, { reason: "Выход записан дважды" });
     }),
-    stepOn(place, 1, "12:30", ({ send }) => {
+    stepOn(place, 2, "12:30", ({ send }) => {
       const expense = { category: "Прочее", comment: "Вода для смены", amount: 400 * city.seed.moneyScale };
       return send(keeper, "POST /api/expenses", { ...idOf(dayBack(place, 3)), ...expense });
     }),
@@ -167,38 +192,64 @@ function leftWithGear(place: Place): Step[] {
   ];
 }
 
+/** What an owner writes to a case that is settled. */
+const ANSWERS: Record<IssueRule, string> = {
+  checks_above_revenue: "Сверили с фотографом, сбор верный",
+  check_changed_after_close: "Сверили с фотографом, сумма верная",
+  expense_after_shipment: "Остаток отправили",
+  inventory_revision_mismatch: "Списали по акту",
+  equipment_inactive_holder: "Вернёт на этой неделе",
+  financial_change_timing: "Деньги из кассы, всё сходится",
+  unresolved_critical_audit: "Проверили, всё верно",
+};
+
+/** Beside today's takings, one of each is still open: few enough that somebody new to the centre reads them. */
+const LEFT_OPEN: readonly IssueRule[] = ["inventory_revision_mismatch", "unresolved_critical_audit"];
+
 /** What people have made of it so far. */
 function decisions(world: World): Step[] {
-  const review = ({ send }: Teller, login: string, command: string, rule: string, more: Body) => {
+  const openCases = (login: string) => {
     const account = world.accounts.find((each) => each.login === login);
-    const found = [...findingsOf(world).values()].find(
-      (each) => each.holds && each.rule === rule && account && maySeeCase(account, each),
+    return [...findingsOf(world).values()].filter(
+      (each) => statusOf(each, reviewUnder(world, each.key)) === "open" && account && maySeeCase(account, each),
     );
+  };
+  const review = ({ send }: Teller, login: string, command: string, found: Finding | undefined, more: Body) => {
     const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
     return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
   };
   const ago = (hours: number, run: Step["run"]): Step => ({ at: world.startedAt - hours * HOUR_MS, run });
   return [
-    ago(9, (teller) =>
-      review(teller, "regional", "submit", "expense_after_shipment", {
-        reason: "Чек принесли на следующий день, деньги из кассы",
-      }),
-    ),
-    ago(8, async (teller) => {
-      const reason = "Сверили с фотографом, сумма верная";
-      await review(teller, "owner", "resolve", "check_changed_after_close", { reason, file: PROOF });
+    ago(30, (teller) => {
+      const found = openCases("regional").find(({ rule }) => rule === "expense_after_shipment");
+      return review(teller, "regional", "submit", found, { reason: "Чек принесли на следующий день, деньги из кассы" });
     }),
-    ago(7, (teller) =>
-      review(teller, "owner", "resolve", "inventory_revision_mismatch", { reason: "Списали по акту", quickOk: true }),
-    ),
-    ago(6, async ({ send }) => {
+    ago(29, async ({ send }) => {
       const lowered = auditLog(world).findLast(
         ({ action, before, after }) => action === "inventory.upsert" && Number(before?.qty) > Number(after?.qty),
       );
       await send("owner", "POST /api/audit/undo", { auditId: lowered?.id, reason: "Нашли на складе" });
     }),
+    ago(27, async (teller) => {
+      const cases = openCases("owner").filter(({ severity }) => severity === "critical");
+      const left = LEFT_OPEN.map((rule) => cases.find((each) => each.rule === rule));
+      for (const each of cases.filter((found) => !left.includes(found))) {
+        const proof = each.rule === "check_changed_after_close" && { file: PROOF };
+        await review(teller, "owner", "resolve", each, { reason: ANSWERS[each.rule], ...proof });
+        teller.pause(40);
+      }
+    }),
   ];
 }
+
+/** What has happened in each city, by its place in the network. */
+const STORIES: ((place: Place) => Step | Step[])[][] = [
+  [lateExpense, leftWithGear],
+  [lateChecks],
+  [returnedMoney],
+  [lostStock],
+  [openDays],
+];
 
 /** How events were written before records had snapshots. */
 function addOldEvents(world: World): void {
@@ -212,7 +263,7 @@ function addOldEvents(world: World): void {
   const { employee_name, employee_id, revenue } = shift.fields;
   const where = { route: "today", city: city.code, businessDate: day.date, businessDayId: day.id, shiftId: shift.id };
   const person = { employeeId: employee_id, employeeName: employee_name };
-  const old = (action: string, entity: string, entityId: string, detail: Body): void => {
+  const old = (action: AuditAction, entity: string, entityId: string, detail: Body): void => {
     const entityType = entity === "photo_check" ? "check" : entity;
     const event: AuditEvent = {
       id: auditLog(world).length + 1,
@@ -243,10 +294,7 @@ export async function recordHistory({ world, fetch }: Pick<CrmServer, "world" | 
     return city ? [{ city, index, keeper }] : [];
   });
   const steps = [
-    ...places.flatMap(everywhere),
-    ...places.slice(0, 2).flatMap(lateChecks),
-    ...places.slice(CITY_WITH_OPEN_DAYS).flatMap(openDays),
-    ...places.filter(({ index }) => index === 0 || index === CITY_WITH_OPEN_DAYS).flatMap(leftWithGear),
+    ...places.flatMap((place) => STORIES[place.index]?.flatMap((story) => story(place)) ?? []),
     ...decisions(world),
   ].sort((one, other) => one.at - other.at);
 

@@ -64,7 +64,7 @@ function move(call: Call, found: InCity<Item>): MoveReply {
   const qty = readWhole(call.input.qty, "Количество", 1);
   if (qty > record.qty) throw new Refusal(409, `В этой позиции только ${record.qty} шт`);
 
-  const note = { action: "inventory.move" };
+  const note = { action: "inventory.move" } as const;
   const detail = { from: city.code, fromTitle: city.title, to: to.code, toTitle: to.title, moved: qty };
   const here: LoggedItem = { ...found, qtyHere: record.qty, detail };
   let arrived = record;

@@ -222,7 +222,7 @@ function applyDifferences(call: Call, { city, record }: InCity<Revision>): numbe
     const item = verdict === "diff" || verdict === "missing" ? stock.get(itemId) : undefined;
     if (!item) continue;
     const qty = Math.max(0, (actual ?? 0) + item.qty - bookedAtMark);
-    const note = { action: "inventory.audit_adjust", reason: comment };
+    const note = { action: "inventory.audit_adjust", reason: comment } as const;
     const adjust = () => Object.assign(item, { qty, repairQty: Math.min(item.repairQty, qty) });
     if (itemTrail.changed(call, { city, record: item, detail: { audit_id: record.id } }, note, adjust)) applied += 1;
   }

@@ -1,5 +1,6 @@
 import type { EquipmentKind, StockCategory } from "../../contracts/inventory";
 import { addMonthsIso } from "../../lib/domain/calendar";
+import { addDaysIso } from "../../lib/domain/dates";
 import type { City } from "../ground/world";
 import { type Random, randomFor } from "../seed/random";
 import { countsOf, lossesOf, snapshotOf } from "./lines";
@@ -155,7 +156,11 @@ function seedRevision(
 ): Revision {
   const random = randomFor(`${seed.index} ${month} stock-take`);
   const by = COUNTERS[seed.index % COUNTERS.length] ?? "";
-  const at = month === seed.today.slice(0, 7) ? `${seed.today} ${seed.time}:00` : `${month}-27 07:10:00`;
+  // A running one was begun some days ago, where the month is old enough.
+  const begun = addDaysIso(seed.today, -3);
+  const isOfToday = month === seed.today.slice(0, 7) && begun < month;
+  const day = month === begun.slice(0, 7) ? begun : `${month}-27`;
+  const at = isOfToday ? `${seed.today} ${seed.time}:00` : `${day} 07:10:00`;
   const id = nextId();
   const lines = items.map((item, place) => {
     const line = snapshotOf(item, nextId());

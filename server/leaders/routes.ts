@@ -1,4 +1,5 @@
 import type { DirectorPayrollReply } from "../../contracts/director";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { dirbLeaderSalaryMessage } from "../../lib/domain/leader-salary";
 import { asText } from "../../lib/parse";
 import { noteHandover } from "../cities/handovers";
@@ -83,7 +84,7 @@ function markPaid(call: Call, { city }: { city: City }) {
   if (expectedMinor !== outstanding * 100 || expectedPaidMinor !== paidMinor) throw refusal("salary_changed");
   if (expectedLeader !== undefined && expectedLeader !== recipient.fullName.trim()) throw refusal("captain_changed");
 
-  const countAsPaid = (of: { date: string }, amount: number, action: string) =>
+  const countAsPaid = (of: { date: string }, amount: number, action: AuditAction) =>
     markTrail.changed(call, { city, date: of.date }, { action }, () => {
       const paid = markOn(city, of.date) ?? { amount: 0, recipient };
       salaryMarksOf(city).set(of.date, { ...paid, amount: paid.amount + amount });

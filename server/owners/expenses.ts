@@ -85,7 +85,7 @@ export const expenseRoutes = [
       const [before, next] = [directorExpenseItem(record), readExpense(call)];
       const { date, amount, comment } = record;
       demandAsShown(call.input, { date, amount, comment }, next, trail.lastChange(call, record.id));
-      const note = { action: "dir_expense.update", reason: readReason(call.input.reason) };
+      const note = { action: "dir_expense.update", reason: readReason(call.input.reason) } as const;
       trail.changed(call, record, note, () => Object.assign(record, next));
       return { ok: true, before, item: directorExpenseItem(record) };
     },
@@ -97,7 +97,7 @@ export const expenseRoutes = [
       demandMoneyUnlocked(call, record.date);
       demandAsShown(call.input, { amount: record.amount });
       const voided = readVoiding(call);
-      const note = { action: "dir_expense.delete", reason: voided.reason };
+      const note = { action: "dir_expense.delete", reason: voided.reason } as const;
       trail.changed(call, record, note, () => Object.assign(record, { voided }));
       return { ok: true };
     },

@@ -104,7 +104,7 @@ export const payInRoutes = [
       if (record.voided) return { ok: true, dedup: true };
       demandAsShown(call.input, { amount: record.amount });
       const voided = readVoiding(call);
-      const note = { action: "dir_settlement.delete", reason: voided.reason };
+      const note = { action: "dir_settlement.delete", reason: voided.reason } as const;
       trail.changed(call, record, note, () => Object.assign(record, { voided }));
       return { ok: true };
     },

@@ -1,5 +1,6 @@
 import type { PostReply, PostsReply } from "../../contracts/posts";
 import { canApproveBonus } from "../../lib/domain/approval-rights";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice, readText } from "../ground/fields";
@@ -104,7 +105,7 @@ function announcePending(call: Call, post: Post): void {
   });
 }
 
-function touch(call: Call, found: FoundPost, action: string, change: () => void): void {
+function touch(call: Call, found: FoundPost, action: AuditAction, change: () => void): void {
   const { record } = found;
   const isChanged = postTrail.changed(call, found, { action }, change);
   if (isChanged) Object.assign(record, { revision: record.revision + 1, updatedAt: call.world.now() });

@@ -46,8 +46,10 @@ test("a change is found by what was done, and opens the history on the same word
   const expense = { city: "severogorsk", date: TEST_DATE, amount: 350, category: "Прочее", comment: "Такси" };
   await server.api("manager").post("/api/expenses", expense);
   const search = async (login: string) =>
-    (await server.api(login).get<{ results: SearchResult[] }>("/api/search?q=добавил расход 350")).body.results;
-  expect(await search("owner")).toMatchObject([{ type: "audit", label: "Добавил расход: Такси", city: "severogorsk" }]);
+    (await server.api(login).get<{ results: SearchResult[] }>("/api/search?q=добавили расход 350")).body.results;
+  expect(await search("owner")).toMatchObject([
+    { type: "audit", label: "Добавили расход: Такси", city: "severogorsk" },
+  ]);
   expect((await search("owner"))[0]?.route).toMatch(/^history\?q=/);
   expect(await search("manager2")).toEqual([]);
 });

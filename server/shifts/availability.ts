@@ -1,5 +1,7 @@
 // The days on which a photographer can or cannot work.
+
 import type { AvailabilityReply } from "../../contracts/shifts";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { addDaysIso } from "../../lib/domain/dates";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -44,7 +46,7 @@ const trail = auditTrail<OwnDay>({
   }),
 });
 
-function setMark(call: Call, own: OwnDay, row: Mark["row"], action: string) {
+function setMark(call: Call, own: OwnDay, row: Mark["row"], action: AuditAction) {
   const { revision } = markOf(own);
   trail.changed(call, own, { action }, () => marksOf(call.world).set(keyOf(own), { row, revision: revision + 1 }));
   return { ok: true, day: own.day } as const;

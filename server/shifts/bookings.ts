@@ -1,4 +1,5 @@
 // The only ways in which a slot changes, whoever asks.
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { conflict } from "../ground/conflict";
@@ -37,7 +38,7 @@ function touchWeek(city: City, { date }: Slot): void {
   weekOf(city, mondayOf(date)).revision += 1;
 }
 
-export function addSlot(author: Author, city: City, fields: SlotFields, action: string): Slot {
+export function addSlot(author: Author, city: City, fields: SlotFields, action: AuditAction): Slot {
   demandNoTwin(city, fields);
   const slot = { ...fields, id: newId(author.world), revision: 1 };
   slotsOn(city, slot.date).push(slot);
@@ -62,13 +63,13 @@ export function changeSlot(author: Author, city: City, slot: Slot, fields: SlotF
 }
 
 function updateSlot(author: Author, city: City, slot: Slot, fields: Partial<SlotFields>): void {
-  const note = { action: "shift_slot.update" };
+  const note = { action: "shift_slot.update" } as const;
   if (!slotTrail.changed(author, { city, slot }, note, () => Object.assign(slot, fields))) return;
   slot.revision += 1;
   touchWeek(city, slot);
 }
 
-export function removeSlots(author: Author, city: City, slots: readonly Slot[], action: string): number {
+export function removeSlots(author: Author, city: City, slots: readonly Slot[], action: AuditAction): number {
   for (const slot of slots) {
     const day = slotsOn(city, slot.date);
     day.splice(day.indexOf(slot), 1);

@@ -1,6 +1,7 @@
 // Named staffing patterns, and the norm that one of them gives a week. Neither touches a booking.
 
 import type { ShiftTemplate, ShiftTemplateCell, ShiftTemplatesReply } from "../../contracts/shifts";
+import type { AuditAction } from "../../lib/domain/audit/actions";
 import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
 import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
@@ -93,7 +94,7 @@ function readFields(input: Body, before?: Template) {
 function saveTemplate(call: Call, city: City, existing: Template | undefined): Template {
   const fields = readFields(call.input, existing);
   if (existing) {
-    const note = { action: "shift_template.update" };
+    const note = { action: "shift_template.update" } as const;
     if (templateTrail.changed(call, { city, template: existing }, note, () => Object.assign(existing, fields))) {
       existing.revision += 1;
     }
@@ -105,7 +106,7 @@ function saveTemplate(call: Call, city: City, existing: Template | undefined): T
   return template;
 }
 
-function setNorm(call: Call, found: CityWeek, cells: ShiftTemplateCell[], action: string): void {
+function setNorm(call: Call, found: CityWeek, cells: ShiftTemplateCell[], action: AuditAction): void {
   const week = weekOf(found.city, found.monday);
   const replace = () => Object.assign(week, { norm: structuredClone(cells) });
   if (normTrail.changed(call, found, { action }, replace)) week.normRevision += 1;

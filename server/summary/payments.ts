@@ -15,7 +15,7 @@ import type { Account, Author, City } from "../ground/world";
 import { namedDay } from "../workday/days";
 import { type DayWork, financeOf } from "../workday/finance";
 import type { Day, Payment } from "../workday/records";
-import { paymentTrail } from "../workday/trails";
+import { paymentTrails } from "../workday/trails";
 import { workBetween } from "./periods";
 
 type Kind = keyof Day["payments"];
@@ -28,6 +28,12 @@ const TITLES = {
   regional: "выплата регионалу",
   director: "выплата региональному директору",
 };
+
+const MARKS = {
+  shipment: "payment.mark",
+  regional: "regional_salary.mark",
+  director: "director_salary.mark",
+} as const;
 
 const RECEIPT_RULES = {
   maxBytes: 20 * MEGABYTE,
@@ -135,10 +141,10 @@ function mark(call: Call, day: Day, kind: Kind, made: boolean) {
     throw new Refusal(422, "Сначала прикрепи скрин перевода");
   const paid = made ? paidAmount(call.input, amountDue(day, kind)) : undefined;
   const note = {
-    action: "payment.mark",
+    action: MARKS[kind],
     summary: `${TITLES[kind]} — отметка ${isSettled ? "обновлена" : made ? "поставлена" : "снята"}`,
-  };
-  paymentTrail.changed(call, { day, kind }, note, () => {
+  } as const;
+  paymentTrails[kind].changed(call, { day }, note, () => {
     Object.assign(day.payments[kind], { markedAmount: paid, markedBy: made ? call.account.id : undefined });
   });
   return { ok: true } as const;
@@ -148,16 +154,16 @@ function attachReceipt(author: Author, day: Day, kind: Kind, upload: Upload): Pa
   const payment = day.payments[kind];
   if (payment.receipts.length >= MAX_RECEIPTS)
     throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
-  const note = { action: "payment.receipt.upload", summary: `${TITLES[kind]} — прикреплён чек` };
-  paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.push(storeFile(author.world, upload)));
+  const note = { action: "payment.receipt.upload", summary: `${TITLES[kind]} — прикреплён чек` } as const;
+  paymentTrails[kind].changed(author, { day }, note, () => payment.receipts.push(storeFile(author.world, upload)));
   return payment;
 }
 
 function removeReceipt(author: Author, day: Day, kind: Kind, fileId: unknown): Payment {
   const payment = day.payments[kind];
   const place = payment.receipts.findIndex(({ id }) => id === fileId);
-  const note = { action: "payment.receipt.delete", summary: `${TITLES[kind]} — удалён чек` };
-  if (place >= 0) paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.splice(place, 1));
+  const note = { action: "payment.receipt.delete", summary: `${TITLES[kind]} — удалён чек` } as const;
+  if (place >= 0) paymentTrails[kind].changed(author, { day }, note, () => payment.receipts.splice(place, 1));
   return payment;
 }
 

@@ -78,7 +78,7 @@ function decadePlans(city: City, month: string): DecadePlansReply {
 
 export function setTarget(author: Author, found: PlannedMonth, target: number, reason = ""): void {
   const plans = { ...plansOf(found.city, found.month), target };
-  const note = { action: "target.set", reason };
+  const note = { action: "target.set", reason } as const;
   targetTrail.changed(author, found, note, () => plansByMonth(found.city).set(found.month, plans));
 }
 
@@ -86,7 +86,7 @@ export function setDecadeTarget(author: Author, found: PlannedDecade, amount: nu
   const plans = structuredClone(plansOf(found.city, found.month));
   if (amount) plans.decades[found.decade] = amount;
   else delete plans.decades[found.decade];
-  const note = { action: "decade_target.set", reason };
+  const note = { action: "decade_target.set", reason } as const;
   decadeTrail.changed(author, found, note, () => plansByMonth(found.city).set(found.month, plans));
 }
 

@@ -124,7 +124,7 @@ function issue(author: Author, day: Day, body: Body): void {
   const note = {
     action: "addon_issue.set",
     summary: `выход «${nameOf(shift)}» — выдано: ${product.name}, ${quantity} шт.`,
-  };
+  } as const;
   issueTrail.changed(author, { day, shift, product }, note, () => shift.issued.set(product.id, quantity));
 }
 
@@ -144,7 +144,7 @@ export function recordSale(
   if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
   const shift = shifts.find((each) => lines.every(({ product_id: id }) => unitsOf(id, lines) <= unitsLeft(each, id)));
   if (!shift) throw new Refusal(422, "Столько товара на смену не выдано. Обнови остаток", { code: "OUT_OF_STOCK" });
-  const note = { action: "addon_sale.create", summary: `допродажа ${saleMoney(day, lines)}` };
+  const note = { action: "addon_sale.create", summary: `допродажа ${saleMoney(day, lines)}` } as const;
   return saleTrail.created(author, day, note, () => {
     const sale: Sale = { id: nextId(day), clientKey, lines, corrections: [] };
     shift.sales.push(sale);

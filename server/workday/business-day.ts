@@ -149,7 +149,7 @@ function commit(author: Author, day: Day, body: Body): void {
       announceShift(author, day, shift);
     }
   }
-  const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" };
+  const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" } as const;
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
@@ -178,11 +178,12 @@ function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): vo
     throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
       code: "WORK_DAY_TERMS_CHANGED",
     });
-  const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
+  const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` } as const;
   businessDayTrail.changed(call, { day }, note, () => {
     day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
     if (!day.keptTerms) giveToPresent(day.city, day.date);
     day.closedWith = undefined;
+    day.openedAgainAt = call.world.now();
   });
   withdrawOffers(call, day);
   recordEvent(call, day, { kind: "day_reopened" });

@@ -42,7 +42,7 @@ function recordOnShift(
   // The feed puts the author's name before the summary.
   const isOwn = author.account.fullName === nameOf(shift);
   const summary = isOwn ? `чек ${money(day, amount)}` : `чек ${money(day, amount)} — ${nameOf(shift)}`;
-  const note = { action: "check.create", summary };
+  const note = { action: "check.create", summary } as const;
   const { check } = checkTrail.created(author, day, note, () => {
     const check = withTakings(day, shift, () => {
       const added = addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city, madeAt) });

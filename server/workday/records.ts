@@ -95,6 +95,8 @@ export interface Day {
   closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
+  /** A check that is younger was no part of what had been closed. */
+  openedAgainAt?: number;
   /** Those of its closing, for a day that is opened again and goes on as agreed, as any does in a month that has been closed. */
   keptTerms?: Terms;
   revision: number;

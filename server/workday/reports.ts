@@ -59,7 +59,7 @@ export const reportRoutes = [
       };
       const present = day.report ?? { cash: 0, shots_count: 0, photos_count: 0, issues: "" };
       demandUnmoved(input, present, report, present, reportTrail.lastChange(call, day.id));
-      const note = { action: "work_day.report", summary: `отчёт смены — касса ${money(day, report.cash)}` };
+      const note = { action: "work_day.report", summary: `отчёт смены — касса ${money(day, report.cash)}` } as const;
       reportTrail.changed(call, { day }, note, () => Object.assign(day, { report }));
       return { ok: true };
     },

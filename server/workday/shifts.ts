@@ -104,7 +104,7 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     action: "work_day.shift_edit",
     reason,
     summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
-  };
+  } as const;
   shiftTrail.changed(author, { day, shift }, note, () => storeTypedFields(day, shift, fields, typedAt));
   announceShift(author, day, shift);
   return shift;
@@ -116,7 +116,7 @@ export function createShift(
   fields: Shift["fields"],
   { summary = "", clientKey = "", typedAt = author.world.now() } = {},
 ): Shift {
-  const note = { action: "work_day.shift_create", summary };
+  const note = { action: "work_day.shift_create", summary } as const;
   const { shift } = shiftTrail.created(author, day, note, () => {
     const added = addShift(day, fields, clientKey);
     noteTypedTakings(day, added, typedAt);
@@ -187,7 +187,7 @@ export function cancelShift(author: Author, day: Day, shift: Shift, reason: stri
   });
   for (const check of activeChecks(day, shift)) {
     const voided = annulment(author, `выход удалён — ${reason}`);
-    const note = { action: "check.delete", reason: voided.reason, detail: { deletedWithShift: true } };
+    const note = { action: "check.delete", reason: voided.reason, detail: { deletedWithShift: true } } as const;
     checkTrail.removed(author, { day, check }, note, () => {
       check.voided = voided;
     });

@@ -1,4 +1,5 @@
 // The one way in which a day changes: its revision rises, the audit log gets an event and the colleagues' feed a line.
+import type { AuditEntity } from "../../lib/domain/audit/actions";
 import { sumOf } from "../../lib/domain/money";
 import type { Product } from "../addon-products/records";
 import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
@@ -33,9 +34,9 @@ export function noteOutsideChange(author: Author, day: Day, note: DayNote): void
 }
 
 function dayTrail<Item extends { day: Day }>(
-  entity: string,
+  entity: AuditEntity,
   describe: (item: Item) => Described,
-  { entityType = entity, movesMoney = true } = {},
+  { entityType = entity as string, movesMoney = true } = {},
 ) {
   const trail = auditTrail<Item>({
     entity,
@@ -136,10 +137,12 @@ export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; sh
 
 export const checkTrail = dayTrail(
   "photo_check",
-  ({ check }: { day: Day; check: Check }) => {
-    const { id, shiftId, employeeId, employeeName, amount, time, source } = check;
+  ({ day, check }: { day: Day; check: Check }) => {
+    const { id, shiftId, employeeId, employeeName, amount, time, source, storedAt = 0 } = check;
+    const isNew = day.openedAgainAt !== undefined && storedAt >= day.openedAgainAt;
     return {
       id,
+      ...(isNew && { detail: { dayWasClosed: false } }),
       fields: { amountMinor: amount * 100, employee_name: employeeName, shift_id: shiftId, time, source },
       target: { checkId: id, shiftId, employeeId, employeeName },
     };
@@ -171,16 +174,23 @@ export const issueTrail = dayTrail(
   }),
 );
 
-export const paymentTrail = dayTrail(
-  "shipment_mark",
-  ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
-    const { markedAmount, receipts } = day.payments[kind];
-    const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
-    return {
-      id: `${day.id}:${kind}`,
-      fields: { amountMinor, receipts: receipts.map(fileFacts) },
-      detail: { payment: kind },
-    };
-  },
-  BESIDE_THE_MONEY,
-);
+const paymentTrail = (entity: AuditEntity, kind: keyof Day["payments"]) =>
+  dayTrail(
+    entity,
+    ({ day }: { day: Day }) => {
+      const { markedAmount, receipts } = day.payments[kind];
+      const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
+      return {
+        id: `${day.id}:${kind}`,
+        fields: { amountMinor, receipts: receipts.map(fileFacts) },
+        detail: { payment: kind },
+      };
+    },
+    BESIDE_THE_MONEY,
+  );
+
+export const paymentTrails = {
+  shipment: paymentTrail("shipment_mark", "shipment"),
+  regional: paymentTrail("regional_salary", "regional"),
+  director: paymentTrail("director_salary", "director"),
+};

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AuditEvent } from "../../../contracts/history";
 import { fieldText, preparedText } from "./display";
+import { severityOf } from "./rank";
 import { changeRows, changeVerdict } from "./rows";
 import { businessDateOf, headlineOf, type ToldEvent } from "./subject";
 
@@ -71,7 +72,7 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "a deleted expense",
     event("expense.delete", { before: { category: "Аренда", amountMinor: 90_000, comment: "склад" } }),
-    "Удалил расход: Аренда · 900 ₽ · «склад»",
+    "Удалили расход: Аренда · 900 ₽ · «склад»",
     "removed Категория: Аренда → удалено; removed Сумма: 900 ₽ → удалено; removed Комментарий: склад → удалено",
   ],
   [
@@ -97,7 +98,7 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "an old move to a city that is gone",
     event("inventory.move", { name: "Nord Z5", moved: 2, to: "old" }),
-    "Перевёз инвентарь: Nord Z5",
+    "Перевезли инвентарь: Nord Z5",
     "legacy Позиция: старый журнал без снимка → Nord Z5; legacy Количество: старый журнал без снимка → 2; " +
       "legacy Куда: старый журнал без снимка → Город не указан",
   ],
@@ -111,13 +112,13 @@ test.each<[string, ToldEvent, string, string]>([
       before: { qty: 6 },
       after: { qty: 4 },
     }),
-    "Перевёз инвентарь: Nord Z5",
+    "Перевезли инвентарь: Nord Z5",
     "changed Количество: 6 → 4; changed Куда: Северогорск → Приморск",
   ],
   [
     "an old payout",
     event("payroll.payout", { employee: "Анна Ветрова", period: "июль" }),
-    "Отметил выплату: Анна Ветрова",
+    "Отметили выплату: Анна Ветрова",
     "legacy Деталь: старый формат без снимка → Анна Ветрова июль",
   ],
 ])("%s is told in words", (_, told, headline, rows) => {
@@ -134,6 +135,14 @@ test.each([
   [event("month.close", {}), "Событие сохранено без снимка полей"],
 ])("%j: %s", (told, text) => {
   expect(changeVerdict(told, changeRows(told, CITIES)).text).toBe(text);
+});
+
+test.each([
+  ["payroll.payout", "critical"],
+  ["city_leader_salary.credit", "normal"],
+  ["regional_salary.mark", "normal"],
+])("%s with a smaller sum is %s: what follows from another sum is judged there", (action, key) => {
+  expect(severityOf(event(action, { before: { amountMinor: 900 }, after: { amountMinor: 100 } })).key).toBe(key);
 });
 
 test("the working date is the record's own, else the calendar day in the event's city", () => {

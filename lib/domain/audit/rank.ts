@@ -20,6 +20,9 @@ const critical = (icon: string, reason: string): AuditSeverity => ({
 /** What leaves the row is in another city, or in rows of its own. */
 const KEEPS_ALL = ["inventory.move", "inventory.split"];
 
+/** What was paid follows from a sum whose own change is judged, or is counted to another day of the same person. */
+const FOLLOWS = /\.(mark|credit)$/;
+
 /** Takings below the checks that were already recorded. */
 export function isSuspicious({ detail }: LoggedChange): boolean {
   return asRecord(detail).suspicion === "underpayment";
@@ -30,9 +33,9 @@ export function severityOf(event: LoggedChange): AuditSeverity {
   if (isSuspicious(event)) return critical("siren", "Сбор ниже суммы чеков");
   if (action.endsWith(".delete")) return critical("trash-2", "Удаление нельзя пропустить");
   if (action === "work_day.reopen") return critical("lock-open", "Закрытый день снова открыт");
-  const stockFell = !KEEPS_ALL.includes(action) && (numericChange(event, STOCK_FIELDS)?.delta ?? 0) < 0;
-  if (stockFell) return critical("trending-down", "Остаток уменьшился");
-  if ((numericChange(event, MONEY_FIELDS)?.delta ?? 0) < 0) return critical("trending-down", "Сумма уменьшилась");
+  const hasFallen = (fields: readonly string[]) => (numericChange(event, fields)?.delta ?? 0) < 0;
+  if (!KEEPS_ALL.includes(action) && hasFallen(STOCK_FIELDS)) return critical("trending-down", "Остаток уменьшился");
+  if (!FOLLOWS.test(action) && hasFallen(MONEY_FIELDS)) return critical("trending-down", "Сумма уменьшилась");
   const isImportant = ["rates", "money"].includes(actionGroup(action)) || /^(inventory|equipment)\./.test(action);
   return isImportant
     ? { key: "review", label: "Проверить", icon: "eye", reason: "Важное изменение" }

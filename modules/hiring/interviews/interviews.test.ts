@@ -169,7 +169,7 @@ test.each([LEASED, DIRECT])("«Пришёл» that is put right at once ends as 
   press(row, "Не пришёл");
   await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Не пришёл");
   expect(stored.status).toBe("no_show");
-  await expect.poll(() => toasts).toEqual([`${stored.name}: не пришёл`]);
+  await expect.poll(() => toasts).toEqual([`${stored.name}: «Не пришёл»`]);
 });
 
 test("a second mark made before the list is read again stands on the first one's receipt", async () => {
@@ -198,7 +198,7 @@ test("on a classic card a refused question sends nothing, and a no-show with a l
   press(row, "Не пришёл");
   await expect.poll(() => toasts).toHaveLength(1);
   press(row, "Не пришёл");
-  await expect.poll(() => toasts).toContain(`${stored.name}: не пришёл`);
+  await expect.poll(() => toasts).toContain(`${stored.name}: «Не пришёл»`);
   expect([stored.status, textOf(`${row} .iv-outcome`)]).toEqual(["no_show", "Не пришёл"]);
   expect(leadsOf(city)).toHaveLength(leadsBefore + 1);
 });

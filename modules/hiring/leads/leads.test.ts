@@ -118,7 +118,7 @@ test.each(CITIES)("who corrects their own choice at once is told of no colleague
   choose("scheduled");
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("scheduled");
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("scheduled");
-  await expect.poll(() => toasts).toEqual([`${lead.name}: не ответил`, `${lead.name}: записан`]);
+  await expect.poll(() => toasts).toEqual([`${lead.name}: «Не ответил»`, `${lead.name}: «Записан»`]);
 });
 
 test("a storage that has failed once holds back no later status of the card", async () => {

@@ -34,9 +34,9 @@ type Named = Pick<HiringCard, "name" | "phone">;
 
 export const nameOf = ({ name, phone }: Named) => name || phone || "Без имени";
 
-/** «Нина Соболева: не пришёл». */
+/** "Нина Соболева: «Не пришёл»", the mark by its name, for nobody knows whether it is a man. */
 export const markedText = (card: Named, status: LeadStatus | InterviewStatus) =>
-  `${nameOf(card)}: ${STATUSES[status].label.toLowerCase()}`;
+  `${nameOf(card)}: «${STATUSES[status].label}»`;
 
 /** «Нина Соболева, 29.12 в 16:00». */
 export const meetingText = (meeting: Named & Pick<InterviewRecord, "scheduledDate" | "time">) =>

@@ -62,7 +62,7 @@ function cardHtml(event: ShownEvent, cities: Cities, decisions: Decisions): Html
   const verdict = changeVerdict(event, rows);
   const inventory = event.target?.route === "inventory";
   const label = severity.key === "review" && inventory ? "Требует проверки" : severity.label;
-  const author = html`<span>Изменил</span>: ${typed(authorOf(event).name)}`;
+  const author = html`<span>Автор</span>: ${typed(authorOf(event).name)}`;
   const saves = event._rawEvents.length;
   return html`<article class="card change-card" data-key="${event.id}"${rowName(headlineHtml(event, cities))}>
     <header>

@@ -26,7 +26,7 @@ test("the strip counts quick saves as one change, and an approver closes it with
   const { server, save, id, events } = await openDay();
   for (const revenue of [12_000, 13_000]) await save({ id, revenue });
   const { reload, toasts } = await mountScreen("today", "owner", { server });
-  await expect.poll(strip).toContain("1 изменение Изменил: Ольга Громова");
+  await expect.poll(strip).toContain("1 изменение Автор: Ольга Громова");
   await save({ id, revenue: 9000, reason: "опечатка" });
   await reload();
   await expect.poll(strip).toContain("Сбор 11 400 ₽ → 9 000 ₽");

@@ -125,7 +125,7 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
     if (!latest) return line("shield-check", "Изменений не было", nothing);
     const note = dotted(
       [
-        html`<span>Изменил</span>: ${typed(authorOf(latest).name)}`,
+        html`<span>Автор</span>: ${typed(authorOf(latest).name)}`,
         actionLabel(latest.action, latest.detail),
         feedTime(parseTimestamp(latest.ts), zoneOf(latest, cities)),
         read.status.savedAt !== undefined && "Сохранённые данные",

@@ -53,22 +53,26 @@ function person(name: string, fallback: string): Html {
   return name ? typed(name) : html`<span>${fallback}</span>`;
 }
 
+/** Who comes first, and what was done has no gender: nobody knows theirs. */
 function describeEvent({ kind, actor, employee, amount, prev }: DayChecksEvent, money: Money) {
   switch (kind) {
     case "check_edited": {
       const who = person(actor || employee, "Фотограф");
-      return { icon: "pencil", text: html`${who} <span>изменил чек:</span> ${money(prev)} → <b>${money(amount)}</b>` };
+      return {
+        icon: "pencil",
+        text: html`${who} · <span>чек исправлен:</span> ${money(prev)} → <b>${money(amount)}</b>`,
+      };
     }
     case "check_deleted": {
-      const what = html`<b>${person(employee, "чек")}</b> · ${money(prev || amount)}`;
-      return { icon: "trash-2", text: html`${person(actor, "Руководитель")} удалил чек ${what}` };
+      const what = html`<b>${person(employee, "без сотрудника")}</b>, ${money(prev || amount)}`;
+      return { icon: "trash-2", text: html`${person(actor, "Руководитель")} · <span>чек удалён:</span> ${what}` };
     }
     case "shift_deleted": {
-      const what = html`<b>${person(employee, "выход")}</b> · ${money(amount)}`;
-      return { icon: "trash-2", text: html`${person(actor, "—")} удалил выход ${what}` };
+      const what = html`<b>${person(employee, "без сотрудника")}</b>, ${money(amount)}`;
+      return { icon: "trash-2", text: html`${person(actor, "—")} · <span>выход удалён:</span> ${what}` };
     }
     case "day_reopened":
-      return { icon: "lock-open", text: html`${person(actor, "—")} открыл(а) закрытую смену` };
+      return { icon: "lock-open", text: html`${person(actor, "—")} · <span>закрытая смена открыта</span>` };
     default:
       return undefined;
   }

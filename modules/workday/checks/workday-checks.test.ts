@@ -160,9 +160,9 @@ describe("what is written", () => {
   });
 
   test.each([
-    [{ kind: "check_edited", employee: "Анна", prev: 700 }, "18:00Анна изменил чек: 700 ₽ → 500 ₽"],
-    [{ kind: "check_deleted" }, "18:00Руководитель удалил чек чек · 500 ₽"],
-    [{ kind: "shift_deleted", actor: "Ольга", employee: "Анна" }, "18:00Ольга удалил выход Анна · 500 ₽"],
+    [{ kind: "check_edited", employee: "Анна", prev: 700 }, "18:00Анна · чек исправлен: 700 ₽ → 500 ₽"],
+    [{ kind: "check_deleted" }, "18:00Руководитель · чек удалён: без сотрудника, 500 ₽"],
+    [{ kind: "shift_deleted", actor: "Ольга", employee: "Анна" }, "18:00Ольга · выход удалён: Анна, 500 ₽"],
     [{ kind: "something_new" }, ""],
   ])("the event %j", (more, text) => {
     const event: DayChecksEvent = { actor: "", employee: "", amount: 500, prev: 0, time: "18:00", ...more };
