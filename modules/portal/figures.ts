@@ -95,7 +95,7 @@ export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
   const { rivals, stake, isChallenge, change } = duel;
   if (isChallenge)
     return html`<button class="portal-entry portal-challenge" type="button" data-day-duel data-portal-tab="duels">
-      ${icon("swords", "tone-warn")}<span><b>Тебя вызывают на зарубу</b><span>${dotted([typed(rivals.join(", ")), `ставка ${fmtRub(stake)}`])}</span></span>${icon("chevron-right")}
+      ${icon("swords", "tone-warn")}<span><b>Вызов на зарубу</b><span>${dotted([typed(rivals.join(", ")), `ставка ${fmtRub(stake)}`])}</span></span>${icon("chevron-right")}
     </button>`;
   const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
   return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;

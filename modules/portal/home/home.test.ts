@@ -66,7 +66,7 @@ test("whoever is challenged reads it on the board, and a tap leads to the challe
   const terms = { date: TEST_DATE, opponentEmployeeId: ANNA, stakeAmount: 700 };
   await arena.post("photographer2", "/api/my/duels", terms);
   await openBoard(arena.server);
-  expect(textOf("[data-day-duel]")).toMatch(/^Тебя вызывают на зарубу ?Тимур .*ставка 700 ₽$/);
+  expect(textOf("[data-day-duel]")).toMatch(/^Вызов на зарубу ?Тимур .*ставка 700 ₽$/);
   press("[data-day-duel]");
   await shown("[data-own-duel]").toContain("Подтвердить зарубу");
 });

@@ -66,13 +66,13 @@ function standingHtml({ id, status, slot_date }: ShiftSlot, today: string) {
 function entryHtml(slot: ShiftSlot, isCalledOff: boolean, today: string): Html {
   const { id, slot_date, slot_time } = slot;
   const standing = isCalledOff ? chipHtml("отменено управляющим", "bad") : standingHtml(slot, today);
-  return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
+  return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time><span class="my-standing">${standing}</span></div>`;
 }
 
 export function mineHtml({ mine, calledOff }: OwnWeek, today: string): Html {
   const entries = [...mine, ...calledOff].sort((one, other) => momentOf(one).localeCompare(momentOf(other)));
   if (!entries.length) return html`<p class="portal-caption">Записи на эту неделю пока нет.</p>`;
-  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list">${entries.map((slot) => entryHtml(slot, calledOff.includes(slot), today))}</div>`;
+  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list my-entries">${entries.map((slot) => entryHtml(slot, calledOff.includes(slot), today))}</div>`;
 }
 
 export function openSlotsHtml({ open }: OwnWeek): Html {
