@@ -10,7 +10,7 @@ import type { City, World } from "../ground/world";
 import { leadArrived } from "../hiring/notices";
 import { leadsOf } from "../hiring/records";
 import { registrationArrived, registrationsOf } from "../registrations/records";
-import { peekDay } from "../workday/days";
+import { momentOn, peekDay } from "../workday/days";
 import { deliveriesOf } from "../workday/delivery-inbox";
 import { checkTaken, dayClosed, deliveryFailed, shiftFinished, shiftStarted } from "../workday/notices";
 import { activeChecks, liveShifts } from "../workday/records";
@@ -19,17 +19,25 @@ import { activeChecks, liveShifts } from "../workday/records";
 const FIRST_ID = 901;
 const MINUTE_MS = 60_000;
 
+/** The usual end of a manager's day. */
+const CLOSED_AT = "22:30";
+
 type Past = [minutesAgo: number, notice: Notice];
 
+/** Each at the hour that it names. */
 function ofYesterday(city: City): Past[] {
   const day = peekDay(city, addDaysIso(city.seed.today, -1));
   const [shift] = liveShifts(day);
   const check = activeChecks(day).at(-1);
+  const at = (time: string, notice: Notice): Past => [
+    (city.world.startedAt - momentOn(city, day.date, time)) / MINUTE_MS,
+    notice,
+  ];
   return [
-    ...(day.closedWith ? [[19 * 60, dayClosed(day)] as Past] : []),
-    ...(shift?.fields.end_time ? [[20 * 60, shiftFinished(day, shift)] as Past] : []),
-    ...(check ? [[21 * 60, checkTaken(day, check)] as Past] : []),
-    ...(shift ? [[31 * 60, shiftStarted(day, shift)] as Past] : []),
+    ...(day.closedWith ? [at(CLOSED_AT, dayClosed(day))] : []),
+    ...(shift?.fields.end_time ? [at(shift.fields.end_time, shiftFinished(day, shift))] : []),
+    ...(check ? [at(check.time, checkTaken(day, check))] : []),
+    ...(shift ? [at(shift.fields.start_time, shiftStarted(day, shift))] : []),
   ];
 }
 

@@ -14,27 +14,17 @@ import { leaveTraces, letOneRise } from "./traces";
 
 const DAY_MINUTES = 24 * 60;
 const DAY_START = BUSINESS_DAY_START_HOUR * 60;
-const FIRST_SCRIPTED_START = at("10:00");
+/** Nobody shoots later, also where the day is not closed yet. */
+const LAST_CHECK = at("22:00");
 /** The default city's people up to this place are left as its script has them, with or without a shift. */
 const SCRIPTED_TEAM = 14;
 const CITY_WITH_DELETED_SHIFT = 1;
 const TOMORROW_PER_SHIFT = 7000;
 const SOURCES = ["telegram", "telegram", "telegram", "telegram", "telegram", "vk", "vk", "manual"];
 
-/** Moves a script to the real hour. In the morning it is squeezed, and only that part of its money is taken yet. */
-interface Timeline {
-  part: number;
-  minute(scripted: number): number;
-}
-
-const AS_SCRIPTED: Timeline = { part: 1, minute: (scripted) => scripted };
-
-function timelineAt(time: string): Timeline {
-  const now = at(time) + (at(time) < DAY_START ? DAY_MINUTES : 0);
-  const part = Math.min(1, (now - DAY_START) / (SCRIPTED_NOW - FIRST_SCRIPTED_START));
-  const minute = (scripted: number) =>
-    now + Math.floor((scripted - SCRIPTED_NOW) * (scripted > SCRIPTED_NOW ? 1 : part));
-  return { part, minute: (scripted) => Math.min(Math.max(minute(scripted), DAY_START), DAY_START + DAY_MINUTES - 1) };
+/** The minute of the business date at which a clock stands. */
+function minuteAt(time: string): number {
+  return at(time) + (at(time) < DAY_START ? DAY_MINUTES : 0);
 }
 
 function clock(minute: number): string {
@@ -52,7 +42,7 @@ function splitAmount(random: Random, total: number, count: number): number[] {
   });
 }
 
-function playAddons(day: Day, shift: Shift, script: ShiftScript, { part }: Timeline): void {
+function playAddons(day: Day, shift: Shift, script: ShiftScript, part: number): void {
   for (const [place, issued, scriptedSold] of script.addons ?? []) {
     const product = seededProducts(day.city)[place];
     if (!product) continue;
@@ -63,38 +53,38 @@ function playAddons(day: Day, shift: Shift, script: ShiftScript, { part }: Timel
   }
 }
 
-/** Adds the shift, and answers its checks: they are added later, in the order of their times. */
-function playShift(random: Random, day: Day, script: ShiftScript, timeline: Timeline) {
+/**
+ * Adds the shift as it is by now, and answers its checks: they are added later, in the order of their times. What is
+ * scripted for a later minute has not happened yet, and somebody who is still out has gone on since the script.
+ */
+function playShift(random: Random, day: Day, script: ShiftScript, now: number) {
   const { moneyScale } = day.city.seed;
-  const { start, lastCheck, checkCount, shortfall = 0, movesTo, doubleCheck } = script;
-  const roundTime = (scripted: number) => clock(Math.floor(timeline.minute(scripted) / 5) * 5);
+  const { start, end = Number.POSITIVE_INFINITY, checkCount, shortfall = 0, movesTo, doubleCheck } = script;
+  const goesOn = Math.max(0, Math.min(now, LAST_CHECK) - SCRIPTED_NOW);
+  const lastCheck = script.lastCheck + (script.end || !checkCount ? 0 : goesOn);
   const amounts = splitAmount(random, script.takings + shortfall, checkCount);
-  const taken = amounts.slice(0, Math.round(checkCount * timeline.part));
-  const gap = (lastCheck - start) / taken.length;
-  const shift = addShift(day, fieldsOfEmployee(script.employee));
-  Object.assign(shift.fields, {
-    location_name: script.point,
-    start_time: roundTime(start),
-    end_time: script.end ? clock(timeline.minute(script.end)) : "",
-    plan: script.plan * moneyScale,
-    obzvon: Math.round((script.plan * 1.1) / 500) * 500 * moneyScale,
-    revenue: Math.max(0, sumOf(taken, (amount) => amount) - shortfall) * moneyScale,
-    route_points: movesTo ? [{ location_name: movesTo.point, starts_at: roundTime(movesTo.at) }] : [],
-  });
-  const trainer = day.city.seed.team[script.trainer ?? -1];
-  if (trainer) Object.assign(shift.fields, { trainee_name: trainer.fullName, trainee_employee_id: trainer.id });
-  playAddons(day, shift, script, timeline);
-  const checks = taken.map((amount, later) => {
+  const gap = (lastCheck - start) / checkCount;
+  const all = amounts.map((amount, later) => {
     const earlier = later && gap * (later + random.between(-40, 40) / 100);
     return { amount, at: Math.round(lastCheck - earlier), isDouble: false };
   });
-  if (doubleCheck && taken.length) checks.push({ ...doubleCheck, isDouble: true });
-  return checks.map(({ amount, at: minute, isDouble }) => ({
-    shift,
-    isDouble,
-    amount: amount * moneyScale,
-    at: timeline.minute(minute),
-  }));
+  const checks = all.filter((check) => check.at <= now);
+  const isWhole = checks.length === all.length;
+  const shift = addShift(day, fieldsOfEmployee(script.employee));
+  Object.assign(shift.fields, {
+    location_name: script.point,
+    start_time: clock(start),
+    end_time: end <= now ? clock(end) : "",
+    plan: script.plan * moneyScale,
+    obzvon: Math.round((script.plan * 1.1) / 500) * 500 * moneyScale,
+    revenue: (sumOf(checks, ({ amount }) => amount) - (isWhole ? shortfall : 0)) * moneyScale,
+    route_points: movesTo ? [{ location_name: movesTo.point, starts_at: clock(movesTo.at) }] : [],
+  });
+  const trainer = day.city.seed.team[script.trainer ?? -1];
+  if (trainer) Object.assign(shift.fields, { trainee_name: trainer.fullName, trainee_employee_id: trainer.id });
+  if (start <= now) playAddons(day, shift, script, isWhole ? 1 : checks.length / checkCount);
+  if (doubleCheck && doubleCheck.at <= now) checks.push({ ...doubleCheck, isDouble: true });
+  return checks.map((check) => ({ ...check, shift, amount: check.amount * moneyScale }));
 }
 
 function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
@@ -135,12 +125,12 @@ export function seedDay(city: City, date: string): Day {
   if (date > today || daysBack(city, date) > historyDays || isIdle(city, date)) return day;
 
   const random = randomFor(`${city.code} ${date}`);
-  const timeline = date === today ? timelineAt(time) : AS_SCRIPTED;
+  const now = date === today ? minuteAt(time) : DAY_START + DAY_MINUTES;
   const scripts = scriptsFor(random, city, date);
   day.revision = 1;
   day.plan = Math.round((sumOf(scripts, ({ plan }) => plan) * 0.95) / 1000) * 1000 * moneyScale;
   if (date === today) setInDayPlan(day, day.plan);
-  const checks = scripts.flatMap((script) => playShift(random, day, script, timeline));
+  const checks = scripts.flatMap((script) => playShift(random, day, script, now));
   for (const { shift, amount, at: minute, isDouble } of checks.sort((a, b) => a.at - b.at)) {
     const check = addCheck(day, shift, { amount, time: clock(minute), source: random.pick(SOURCES) });
     if (!isDouble) continue;

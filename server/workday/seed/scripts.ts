@@ -28,7 +28,7 @@ export function at(time: string): number {
   return Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
 }
 
-/** Running days are written for this moment and then fitted to the real one. */
+/** Running days are written for this moment. */
 export const SCRIPTED_NOW = at("18:42");
 
 type Row = [point: string, start: string, plan: number, takings: number, checks: number, lastCheck: string];
@@ -55,8 +55,8 @@ const HOME_EVENING: [...Row, Partial<ShiftScript>?][] = [
   ["Парк «Сосны»", "14:00", 5000, 1900, 3, "18:38", { trainer: 0 }],
   ["Аллея мастеров", "18:00", 3000, 0, 0, "18:00"],
   ["Парк «Сосны»", "19:00", 5000, 0, 0, "19:00"],
-  ["Вокзальная", "10:00", 6000, 6300, 9, "17:16", { end: at("17:30") }],
-  ["Причал", "10:30", 5000, 5450, 8, "17:44", { end: at("18:00") }],
+  ["Вокзальная", "11:00", 6000, 6300, 9, "17:16", { end: at("17:30") }],
+  ["Причал", "11:00", 5000, 5450, 8, "17:44", { end: at("18:00") }],
 ];
 
 export function homeEvening(city: City): ShiftScript[] {
@@ -69,15 +69,19 @@ export function homeEvening(city: City): ShiftScript[] {
 
 export const USUAL_PLANS: Readonly<Record<string, number>> = { PRO: 10000, SSH: 8000, SH: 6000, IF: 5000 };
 
+/** The first hour for which anybody can be booked. */
+const FIRST_START = at("11:00");
+
 export function randomShift(random: Random, city: City, employee: Employee, date: string): ShiftScript {
   const plan = USUAL_PLANS[employee.level] ?? 4000;
   const isWeekend = [0, 6].includes(new Date(date).getUTCDay());
-  const start = at("10:00") + 30 * random.between(0, 8);
-  const fullEnd = start + 30 * random.between(12, 17);
+  const planned = at("10:00") + 30 * random.between(0, 8);
+  const start = Math.max(planned, FIRST_START);
+  const fullEnd = planned + 30 * random.between(12, 17);
   const isRunning = date === city.seed.today && fullEnd > SCRIPTED_NOW;
   const until = isRunning ? SCRIPTED_NOW : fullEnd;
   const luck = (random.between(55, 125) + (isWeekend ? 25 : 0)) / 100;
-  const takings = Math.round((plan * luck * (until - start)) / (fullEnd - start) / 50) * 50;
+  const takings = Math.round((plan * luck * (until - planned)) / (fullEnd - planned) / 50) * 50;
   const sells = seededProducts(city).length > 0 && random.chance(0.25);
   return {
     employee,
