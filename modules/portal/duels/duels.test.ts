@@ -230,7 +230,9 @@ test("the tower is read once a minute, keeps its own scope, and falls back to th
   const TOWER = { path: "/api/my/duels/tower" };
   const { server } = await mountCabinet("top");
   const chosen = () => shown('[data-duel-tower-scope][aria-pressed="true"]');
-  await shown(".tower-pinned").toMatch(/Анна Ветрова.*ТВОЁ МЕСТО/);
+  // On the podium nobody is named once more above it.
+  await shown("#portalDuelTower .tower-podium").toContain("Анна Ветрова");
+  expect(document.querySelector(".tower-pinned")).toBeNull();
   press('[data-duel-tower-scope="network"]');
   await shown("#portalDuelTower").toContain("Приморск");
   await globals.loadMyDuelTower?.({ scope: "city", quiet: true });
