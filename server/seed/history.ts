@@ -2,7 +2,7 @@
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
-import type { City, Employee } from "../ground/world";
+import type { City, CitySeed, Employee } from "../ground/world";
 import { randomFor } from "./random";
 
 const DAY_MS = 86_400_000;
@@ -34,6 +34,20 @@ export function isLeftOpen(city: City, date: string): boolean {
   const isRecent =
     city.seed.index === RECENT_OPEN_DAYS.city && RECENT_OPEN_DAYS.daysBack.includes(daysBack(city, date));
   return isRecent || isForgotten(city, date);
+}
+
+const NEWCOMERS = 4;
+const NEWCOMER_EVERY_DAYS = 23;
+const LAST_NEWCOMER_DAYS_AGO = 12;
+
+/** Whoever is still a trainee begins today. The other juniors have come to the team one after the other. */
+export function firstDayOf({ today, team }: Pick<CitySeed, "today" | "team">, person: Employee): string | undefined {
+  if (person.level === "P") return today;
+  const juniors = team.filter(({ level, status }) => ["N", "SP"].includes(level) && status === "active").reverse();
+  const place = juniors.indexOf(person);
+  return place < 0 || place >= NEWCOMERS
+    ? undefined
+    : addDaysIso(today, -LAST_NEWCOMER_DAYS_AGO - place * NEWCOMER_EVERY_DAYS);
 }
 
 /** Nobody went out. The default city always works, and so does every city in the last week. */

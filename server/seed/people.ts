@@ -121,6 +121,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       cities: [],
     },
     { login: "manager2", fullName: "Инна Ракитина", role: "manager", rights: {}, cities: firstCities(4).slice(3) },
+    photographer("trainee", 4),
   ];
   const password = hashPassword(demoPassword);
   return people.map((person, index) => {

@@ -2,6 +2,7 @@
 import type { EmployeeStatus } from "../../contracts/team";
 import { addDaysIso } from "../../lib/domain/dates";
 import type { CitySeed, Employee } from "../ground/world";
+import { firstDayOf } from "../seed/history";
 import { randomFor } from "../seed/random";
 
 type Newcomer = readonly [name: string, level: string, status: EmployeeStatus, hiredDaysAgo: number | null];
@@ -18,7 +19,7 @@ const WITH_PHOTO = [3, 7, 11, 14];
 const NEXT_BIRTHDAY = 2;
 const DAYS_TO_BIRTHDAY = 9;
 const YEAR_DAYS = 365;
-const NEXT_ANNIVERSARY = 4;
+const NEXT_ANNIVERSARY = 7;
 const DAYS_TO_ANNIVERSARY = 16;
 /** By place: one document has run out, another soon will. */
 const DAYS_TO_EXPIRY: Partial<Record<number, number>> = { 5: -4, 6: 21 };
@@ -41,13 +42,16 @@ function withoutShifts({ index, team, today }: CitySeed): Employee[] {
 export function seedCards(seed: CitySeed): Employee[] {
   const { index, team, today, historyDays } = seed;
   const random = randomFor(`cards ${index}`);
-  const veterans = team.map((person) => ({
-    ...person,
-    // An individual session is a level of a shift; no card has it.
-    level: person.level === "IF" ? "SH" : person.level,
-    hiredAt: addDaysIso(today, -historyDays - random.between(0, 2 * YEAR_DAYS)),
-    docExpiry: addDaysIso(today, random.between(YEAR_DAYS, 5 * YEAR_DAYS)),
-  }));
+  const veterans = team.map((person) => {
+    const longAgo = addDaysIso(today, -historyDays - random.between(0, 2 * YEAR_DAYS));
+    return {
+      ...person,
+      // An individual session is a level of a shift; no card has it.
+      level: person.level === "IF" ? "SH" : person.level,
+      hiredAt: firstDayOf(seed, person) ?? longAgo,
+      docExpiry: addDaysIso(today, random.between(YEAR_DAYS, 5 * YEAR_DAYS)),
+    };
+  });
   return [...veterans, ...withoutShifts(seed)].map((card, place) => {
     const birthday = addDaysIso(today, place === NEXT_BIRTHDAY ? DAYS_TO_BIRTHDAY : random.between(0, YEAR_DAYS));
     // Leap years, so that every birthday exists.

@@ -5,7 +5,7 @@ import { twoDigits } from "../../../lib/text";
 import { seededProducts } from "../../addon-products/records";
 import { recordOnSecondCard } from "../../duplicates/seed";
 import type { City, Employee } from "../../ground/world";
-import { daysBack, isIdle } from "../../seed/history";
+import { daysBack, firstDayOf, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
 import { addPay, closeSeededDay } from "./past";
@@ -94,8 +94,27 @@ function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
   const free = city.seed.team.slice(isHomeEvening ? SCRIPTED_TEAM : 0).filter(({ status }) => status === "active");
   const working = random.shuffled(free).slice(0, Math.max(0, random.between(...shiftsPerDay) - scripted.length));
   const scripts = [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
-  if (date < today) letOneRise(city, date, scripts);
+  if (date < today) {
+    letOneRise(city, date, scripts);
+    leaveOutNewcomers(city, date, scripts);
+  }
   return scripts;
+}
+
+/** Nobody works before their first day, and on that day they do. A colleague has the shift instead, or gives theirs. */
+function leaveOutNewcomers({ seed }: City, date: string, scripts: ShiftScript[]): void {
+  const isOut = (person: Employee) => scripts.some(({ employee }) => employee === person);
+  const colleagues = seed.team.filter((person) => person.status === "active" && !firstDayOf(seed, person));
+  for (const person of seed.team) {
+    const firstDay = firstDayOf(seed, person);
+    if (!firstDay || date > firstDay || isOut(person) === (date === firstDay)) continue;
+    const script = scripts.find(({ employee }) =>
+      isOut(person) ? employee === person : colleagues.includes(employee),
+    );
+    const instead = date === firstDay ? person : colleagues.find((each) => !isOut(each));
+    if (script && instead) script.employee = instead;
+    else if (script) scripts.splice(scripts.indexOf(script), 1);
+  }
 }
 
 /** Entered in the wrong city and deleted within the hour. */

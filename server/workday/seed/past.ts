@@ -5,14 +5,13 @@ import type { City } from "../../ground/world";
 import { postingsOf } from "../../penalties/records";
 import { seededPenalties } from "../../penalties/seed";
 import { seededFile } from "../../seed/files";
-import { daysBack, isLeftOpen } from "../../seed/history";
+import { daysBack, firstDayOf, isLeftOpen } from "../../seed/history";
 import { randomFor } from "../../seed/random";
 import { financeOf } from "../finance";
 import type { Day } from "../records";
 
 const ISSUES = ["", "", "", "", "", "", "Дождь после обеда, мало людей", "На точке закончилась бумага для печати"];
 const TRAINER_LEVELS = ["SH", "SSH", "PRO"];
-const JUNIOR_LEVELS = ["SP", "N"];
 
 /** The last days' money has not been sent yet. */
 export const UNSENT_DAYS = 2;
@@ -27,15 +26,15 @@ export function addPay({ city, date, shifts }: Day): void {
   const trainers = shifts.map(({ fields }) => fields).filter(({ level_code }) => TRAINER_LEVELS.includes(level_code));
   for (const { fields } of shifts) {
     if (fields.revenue > fields.plan * 1.15 && random.chance(0.4)) fields.bonus = 500 * city.seed.moneyScale;
-    if (JUNIOR_LEVELS.includes(fields.level_code) && random.chance(0.1)) fields.level_code = "P";
+    const person = city.seed.team.find(({ id }) => id === fields.employee_id);
+    if (person && firstDayOf(city.seed, person) === date) fields.level_code = "P";
     if (fields.level_code !== "P") continue;
     if (trainers.length && random.chance(0.9)) {
       const trainer = random.pick(trainers);
       fields.trainee_name = trainer.employee_name;
       fields.trainee_employee_id = trainer.employee_id;
     }
-    const referrer = random.pick(city.seed.team);
-    if (referrer.status !== "active" || referrer.id === fields.employee_id || random.chance(0.5)) continue;
+    const referrer = random.pick(city.seed.team.filter((each) => each.status === "active" && each !== person));
     fields.referral_enabled = true;
     fields.referrer_employee_id = referrer.id;
   }
