@@ -8,6 +8,7 @@
  * A finger is where it last came down, until it scrolls: then the list shows all. Nobody knows where the first one will come
  * down. So where rows have moved under none, a tap is refused for a moment (`hasJustMoved`).
  */
+import { hand } from "./hands";
 import { MEANT_MS, wasTooSoon } from "./not-taken";
 import { PAINTED } from "./paint";
 import type { Drawn } from "./patch-drawn";
@@ -38,13 +39,6 @@ let asked = NONE;
 const behind = new Map<Element, () => void>();
 let rest: ReturnType<typeof setTimeout> | undefined;
 let isReleasing = false;
-/** A pointer that lies where the page happens to open under it is no hand at work. */
-let movedAt = Number.NEGATIVE_INFINITY;
-
-/** What the finger has touched last, and what that is in. Nothing for a mouse, which hovers. */
-let touched: readonly EventTarget[] | undefined;
-let isScrolling = false;
-
 const fingers = matchMedia("(hover: none)");
 /** When rows have last moved under no hand, and what they follow. */
 let moved: { at: number; place?: Node | undefined } = { at: Number.NEGATIVE_INFINITY };
@@ -62,7 +56,8 @@ function isInList(host: Element, target: Element | undefined): boolean {
 
 /** The innermost element under the pointer that is still in the page. */
 function underHand(host: Element): Element | undefined {
-  if (touched) return touched.find((target): target is Element => target instanceof Element && target.isConnected);
+  if (hand.touched)
+    return hand.touched.find((target): target is Element => target instanceof Element && target.isConnected);
   return host.matches(":hover") ? ([...host.querySelectorAll(":hover")].at(-1) ?? host) : undefined;
 }
 
@@ -72,7 +67,7 @@ export function isUnderHand(host: Element): boolean {
 
 /** Where the hand is, if it is in a list of the host's and can decide there. */
 function handIn(host: Element): Element | undefined {
-  if (isReleasing || since(movedAt) > REST_MS) return undefined;
+  if (isReleasing || since(hand.movedAt) > REST_MS) return undefined;
   const under = underHand(host);
   return isInList(host, under) && host.querySelector(`${ROW} ${DECIDES}`) ? under : undefined;
 }
@@ -103,10 +98,15 @@ function gone(drawn: Drawn): Drawn {
 }
 
 /** The siblings as they are to be drawn while the hand is there. */
-function holdRows(hand: Element, parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
+function holdRows(
+  place: Element,
+  parent: Element,
+  before: readonly Drawn[],
+  after: readonly Drawn[],
+): readonly Drawn[] {
   const known = new Set(before.map(({ key }) => key));
   // Only what comes after all others in the hand's own list moves none, and is shown nowhere else.
-  const last = parent.contains(hand)
+  const last = parent.contains(place)
     ? after.findLastIndex((drawn) => isRow(drawn) && known.has(drawn.key))
     : after.length;
   const left = [...after];
@@ -142,7 +142,7 @@ function keepPlace(paint: () => void): void {
 export function showAsIs(paint: () => void): void {
   isReleasing = true;
   try {
-    if (isScrolling) keepPlace(paint);
+    if (hand.isScrolling) keepPlace(paint);
     else paint();
   } finally {
     isReleasing = false;
@@ -159,7 +159,10 @@ function release(host: Element): void {
 function awaitRest(): void {
   clearTimeout(rest);
   if (behind.size > 0)
-    rest = setTimeout(() => (since(movedAt) < REST_MS ? awaitRest() : releaseAll()), REST_MS - since(movedAt));
+    rest = setTimeout(
+      () => (since(hand.movedAt) < REST_MS ? awaitRest() : releaseAll()),
+      REST_MS - since(hand.movedAt),
+    );
 }
 
 function releaseAll(): void {
@@ -168,7 +171,7 @@ function releaseAll(): void {
 
 function noteMove(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
   // Whoever scrolls looks before the next tap.
-  if (!fingers.matches || isScrolling || !moves(before, after)) return after;
+  if (!fingers.matches || hand.isScrolling || !moves(before, after)) return after;
   let steady = 0;
   while (steady < before.length && before[steady]?.key === after[steady]?.key) steady++;
   const place = before[steady - 1]?.node ?? parent;
@@ -192,9 +195,9 @@ export type Hold = (parent: Element, before: readonly Drawn[], after: readonly D
 
 /** Paints the host, and once more with all that has waited when the hand has left. */
 export function paintStill(host: Element, paint: (hold?: Hold) => void, show: () => void): boolean {
-  const hand = handIn(host);
+  const held = handIn(host);
   behind.delete(host);
-  if (!hand) {
+  if (!held) {
     paint(noteMove);
     return true;
   }
@@ -206,24 +209,13 @@ export function paintStill(host: Element, paint: (hold?: Hold) => void, show: ()
       return noteMove(parent, before, after);
     }
     behind.set(host, show);
-    return holdRows(hand, parent, before, after);
+    return holdRows(held, parent, before, after);
   });
   if (hasAnswered && since(asked.at) > ASKED_MS) asked = NONE;
   awaitRest();
   return !behind.has(host);
 }
 
-for (const type of ["pointermove", "pointerdown"])
-  addEventListener(
-    type,
-    (event) => {
-      const { movementX, movementY, pointerType } = event as PointerEvent;
-      if (pointerType !== "touch") touched = undefined;
-      else if (type === "pointerdown") [touched, isScrolling] = [event.composedPath(), false];
-      if (type === "pointerdown" || movementX || movementY) movedAt = performance.now();
-    },
-    { capture: true, passive: true },
-  );
 const leave = (targetIn: (host: Element) => Element | undefined) => {
   for (const host of behind.keys()) if (!isInList(host, targetIn(host))) release(host);
 };
@@ -233,9 +225,9 @@ addEventListener(
   ({ target, pointerType }) => pointerType === "touch" || leave(() => target as Element),
   true,
 );
-addEventListener("click", () => touched && setTimeout(() => leave(underHand)), true);
+addEventListener("click", () => hand.touched && setTimeout(() => leave(underHand)), true);
 // A finger leaves at each tap, and comes back.
-document.documentElement.addEventListener("pointerleave", () => touched || releaseAll());
+document.documentElement.addEventListener("pointerleave", () => hand.touched || releaseAll());
 for (const type of PRESSES)
   addEventListener(
     type,
@@ -255,13 +247,4 @@ for (const type of PRESSES)
     true,
   );
 addEventListener("wheel", releaseAll, { capture: true, passive: true });
-addEventListener(
-  "pointercancel",
-  () => {
-    isScrolling = true;
-    releaseAll();
-  },
-  true,
-);
-for (const type of ["touchend", "touchcancel"])
-  addEventListener(type, () => (isScrolling = false), { capture: true, passive: true });
+addEventListener("pointercancel", releaseAll, true);
