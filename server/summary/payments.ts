@@ -56,12 +56,13 @@ export function paymentState(payment: Payment, amount: number) {
   };
 }
 
-/** Of the closed days' transfers, what the company does not have yet. */
+/** Of the closed days' transfers, what the company does not have yet. What one city sent too much is no other's. */
 export function unsentOf(city: City, days: readonly DayMoney[]): number {
-  return sumOf(days, ({ date, transfer }) => {
+  const unsent = sumOf(days, ({ date, transfer }) => {
     const { isClosed, payments } = workOn(city, date);
     return isClosed ? transfer - (payments.shipment.markedAmount ?? 0) : 0;
   });
+  return Math.max(0, unsent);
 }
 
 function amountDue(day: Day | DayWork, kind: Kind): number {
