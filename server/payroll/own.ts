@@ -7,20 +7,19 @@ import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf } from "../pay/people";
-import { creditsUpTo, settledBeside } from "./credits";
+import { settledBeside } from "./credits";
 import { isPartOf, paidOfRow } from "./namesakes";
-import { datesLeftOut, openPayIn } from "./open-days";
+import { datesLeftOut } from "./open-days";
 import { payoutsTo, totalPaid } from "./records";
 
 /** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
 function ownRow(city: City, employee: Employee, period: Period) {
   const { id, fullName } = employee;
-  const { paidWithMonth, ...surplus } = settledBeside(creditsUpTo(city, period)(fullName), city, period);
+  const { paidWithMonth, ...surplus } = settledBeside(city, period)(fullName);
   return {
     payout: totalOf(daysOfEmployee(city, id, period)).payout,
     paid: paidOfRow(city, employee, period) + paidWithMonth,
     ...surplus,
-    openPay: openPayIn(city, period)(fullName),
   };
 }
 
@@ -47,7 +46,7 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
     const row = ownRow(city, employee, period);
     return { ...row, entries: row.paid ? entries : [] };
   });
-  const [payout, openPay] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPay)];
+  const [payout, openPaid] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPaid)];
   const settled = totalPaid(rows.map(({ paid }) => ({ amount: paid })));
   const left = sumOf(rows, leftToPay);
 
@@ -56,10 +55,10 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const credited = sumOf(credits, ({ amount }) => amount);
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
-  const overpaid = overpaidOf({ payout, paid: settled, openPay });
+  const overpaid = overpaidOf({ payout, paid: settled, openPaid });
   const advance = overpaid + Math.max(0, -credited);
   // One city may take off what another has paid too much for the same days: together they owe the whole.
-  const unpaid = Math.max(0, Math.round(payout + openPay + advance - paid - left));
+  const unpaid = Math.max(0, Math.round(payout + openPaid + advance - paid - left));
   const takenOffFor = [
     ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),
     ...rows.flatMap(({ surplusPeriods }) => surplusPeriods),
