@@ -15,11 +15,11 @@ import { payoutsTo, totalPaid } from "./records";
 /** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
 function ownRow(city: City, employee: Employee, period: Period) {
   const { id, fullName } = employee;
-  const { paidWithMonth, ...surplus } = settledBeside(creditsUpTo(city, period)(fullName), city, period);
+  const beside = settledBeside(creditsUpTo(city, period)(fullName), city, period);
   return {
     payout: totalOf(daysOfEmployee(city, id, period)).payout,
-    paid: paidOfRow(city, employee, period) + paidWithMonth,
-    ...surplus,
+    paid: paidOfRow(city, employee, period) + beside.paidWithMonth,
+    ...beside,
     openPay: openPayIn(city, period)(fullName),
   };
 }
@@ -40,11 +40,10 @@ export function openDatesOf(home: City, { id }: Employee, period: Period): strin
 
 export function settlementOf(home: City, employee: Employee, period: Period): PortalSettlement & { overpaid: number } {
   const rows = [home, ...otherCitiesOf(home, employee.id)].map((city) => {
-    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
-      // One for the whole month pays its decades.
-      .filter((entry) => isPartOf(period, entry) || isPartOf(entry, period))
-      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     const row = ownRow(city, employee, period);
+    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
+      .filter((entry) => isPartOf(period, entry) || (row.paidWithMonth > 0 && isPartOf(entry, period)))
+      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     return { ...row, entries: row.paid ? entries : [] };
   });
   const [payout, openPay] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPay)];

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { PayrollReport } from "../../../contracts/payroll";
+import type { PortalStatsReply } from "../../../contracts/portal-today";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { payrollRange } from "../../../lib/domain/calendar";
 import { leftToPay, overpaidOf, takenOff } from "../../../lib/domain/payouts";
@@ -78,14 +79,14 @@ test("the phone says what was paid, what was taken off and what is left at each 
   await mountCabinet("checks", "photographer", { server });
 
   await pay("2026-07", "3", 2000);
-  await (await inChecks()).toMatch(/^За июль осталось 1 200 ₽ За месяц: 0 ₽/);
+  await (await inChecks()).toMatch(/^Ещё выплатят за июль 1 200 ₽ За месяц: 0 ₽/);
   await (await inStats("2026-07", "3")).toBe("К выплате3 200 ₽Выплата 1 авг. 2 000 ₽ Осталось 1 200 ₽");
   expect(leftToPay(await rowOf("2026-07", "3"))).toBe(1200);
 
   await pay("2026-07", "3");
   await (await inChecks()).toMatch(/^За месяц: 0 ₽/);
   await post("/api/work-day/reopen", { date: LAST_DAY, reason: "сверка" });
-  await (await inChecks()).toMatch(/^За июль осталось 0 ₽ пока без 31 июля/);
+  await (await inChecks()).toMatch(/^Ещё выплатят за июль 0 ₽ пока без 31 июля/);
   await (await inStats("2026-07", "3")).toMatch(/пока без 31 июля/);
   expect(textOf("#portalDays")).toMatch(/^31 июля, пт ?День ещё открыт$/);
   await correct(LAST_DAY, 6000);
@@ -106,4 +107,18 @@ test("the phone says what was paid, what was taken off and what is left at each 
   await (await inChecks()).toMatch(new RegExp(`${settled}$`));
   for (const part of ["1", "month"]) await (await inStats("2026-08", part)).toBe(`К выплате2 400 ₽${settled}`);
   expect(leftToPay(await rowOf("2026-08", "month"))).toBe(0);
+});
+
+test("a payout for the whole month gives its date only to the decades that it paid", async () => {
+  const { server, pay } = manage();
+  await pay("2026-07", "month");
+  const settled = ["1", "2"].map(async (decade) => {
+    const query = new URLSearchParams({ ...payrollRange("2026-07", decade) });
+    const { settlement } = (await server.api("photographer").get<PortalStatsReply>(`/api/my/stats?${query}`)).body;
+    return [settlement?.payouts, settlement?.paidAt];
+  });
+  expect(await Promise.all(settled)).toEqual([
+    [1, "2026-07-12"],
+    [1, TEST_DATE],
+  ]);
 });
