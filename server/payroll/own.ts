@@ -56,7 +56,8 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
   const overpaid = overpaidOf({ payout, paid: settled, openPay });
-  const advance = overpaid + Math.max(0, -credited);
+  // What a lost duel has cost beyond the pay is taken off the next one, too, but nobody was handed it.
+  const advance = Math.min(paid, overpaid + Math.max(0, -credited));
   // One city may take off what another has paid too much for the same days: together they owe the whole.
   const unpaid = Math.max(0, Math.round(payout + openPay + advance - paid - left));
   const takenOffFor = [

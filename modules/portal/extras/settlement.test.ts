@@ -6,7 +6,9 @@ import { payrollRange } from "../../../lib/domain/calendar";
 import { leftToPay, overpaidOf, takenOff } from "../../../lib/domain/payouts";
 import { globals } from "../../../lib/globals";
 import { lockMonth } from "../../../server/closure/closure.fixture";
+import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import { duelPostingsOf } from "../../../server/pay/postings";
 import { startClock } from "../../../tests/support/running-clock";
 import { mountCabinet } from "../cabinet.fixture";
 import { textOf } from "../checks/checks.fixture";
@@ -34,6 +36,10 @@ function manage() {
     post,
     close,
     rowOf,
+    async settledFor(month: string, decade: string) {
+      const query = new URLSearchParams({ ...payrollRange(month, decade) });
+      return (await api("photographer").get<PortalStatsReply>(`/api/my/stats?${query}`)).body.settlement;
+    },
     async work(date: string, revenue: number): Promise<void> {
       switches.setClock(`${date}T20:00:00+03:00`);
       const hours = { start_time: "10:00", end_time: "18:00" };
@@ -110,15 +116,19 @@ test("the phone says what was paid, what was taken off and what is left at each 
 });
 
 test("a payout for the whole month gives its date only to the decades that it paid", async () => {
-  const { server, pay } = manage();
+  const { settledFor, pay } = manage();
   await pay("2026-07", "month");
-  const settled = ["1", "2"].map(async (decade) => {
-    const query = new URLSearchParams({ ...payrollRange("2026-07", decade) });
-    const { settlement } = (await server.api("photographer").get<PortalStatsReply>(`/api/my/stats?${query}`)).body;
-    return [settlement?.payouts, settlement?.paidAt];
-  });
-  expect(await Promise.all(settled)).toEqual([
-    [1, "2026-07-12"],
-    [1, TEST_DATE],
-  ]);
+  expect(await settledFor("2026-07", "1")).toMatchObject({ payouts: 1, paidAt: "2026-07-12" });
+  expect(await settledFor("2026-07", "2")).toMatchObject({ payouts: 1, paidAt: TEST_DATE });
+});
+
+test("what a lost duel takes off the next pay is no part of a payout that there never was", async () => {
+  const { server, settledFor, work, pay } = manage();
+  const { employeeId = "", fullName: name } = server.account("photographer");
+  duelPostingsOf(cityByCode(server.world, CITY.city)).push({ employeeId, name, date: "2026-07-15", amount: -20_000 });
+  await work(LAST_DAY, 20_000);
+  await pay("2026-07", "3");
+  expect(await settledFor("2026-07", "2")).toMatchObject({ paid: 0, left: 0, advance: 0 });
+  const { takenOff } = (await settledFor("2026-07", "3")) ?? {};
+  expect(takenOff).toBeGreaterThan(0);
 });
