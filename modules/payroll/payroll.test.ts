@@ -233,7 +233,7 @@ test("a payout's comment is corrected in the history", async () => {
   await page.getByPlaceholder("Например: выплата за смены").and(page.getByRole("textbox")).fill("<b>наличными</b>");
   await press("Сохранить");
   await expect.poll(() => textOf("#payoutsBody")).toContain("<b>наличными</b>");
-  expect(toasts).toEqual(["Комментарий выплаты сохранён"]);
+  expect(toasts).toEqual([expect.stringContaining("Комментарий выплаты сохранён · Анна Ветрова, ")]);
 });
 
 test("a colleague's comment on a payout is not replaced unseen, and what was typed is kept", async () => {

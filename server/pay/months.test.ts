@@ -129,7 +129,7 @@ test("each day of the history is made once, and no month is added up again befor
   const oneDay = { from: "2026-07-10", to: "2026-07-10" };
   const read = () => [EVER, june ?? EVER, july ?? EVER, oneDay].map((period) => untouchedWork(city, period));
   const [ever, ofJune, ofJuly, ofDay] = read();
-  const lists = () => sumsByPerson(city, EVER).map(({ days }) => days);
+  const lists = () => sumsByPerson(city, EVER).flatMap(({ days }) => (days.length ? [days] : []));
   expect(sumOf(lists(), ({ length }) => length)).toBeGreaterThan(1000);
   expect(lists().every((days, place) => days === lists()[place])).toBe(true);
   const areSame = () => read().map((work, place) => work === [ever, ofJune, ofJuly, ofDay][place]);

@@ -36,6 +36,7 @@ export function isLeftOpen(city: City, date: string): boolean {
   return isRecent || isForgotten(city, date);
 }
 
+const NEWCOMERS = 4;
 const NEWCOMER_EVERY_DAYS = 23;
 const LAST_NEWCOMER_DAYS_AGO = 12;
 
@@ -44,7 +45,9 @@ export function firstDayOf({ today, team }: Pick<CitySeed, "today" | "team">, pe
   if (person.level === "P") return today;
   const juniors = team.filter(({ level, status }) => ["N", "SP"].includes(level) && status === "active").reverse();
   const place = juniors.indexOf(person);
-  return place < 0 ? undefined : addDaysIso(today, -LAST_NEWCOMER_DAYS_AGO - place * NEWCOMER_EVERY_DAYS);
+  return place < 0 || place >= NEWCOMERS
+    ? undefined
+    : addDaysIso(today, -LAST_NEWCOMER_DAYS_AGO - place * NEWCOMER_EVERY_DAYS);
 }
 
 /** Nobody went out. The default city always works, and so does every city in the last week. */

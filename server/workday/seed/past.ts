@@ -34,8 +34,7 @@ export function addPay({ city, date, shifts }: Day): void {
       fields.trainee_name = trainer.employee_name;
       fields.trainee_employee_id = trainer.employee_id;
     }
-    const referrer = random.pick(city.seed.team);
-    if (referrer.status !== "active" || referrer.id === fields.employee_id || random.chance(0.5)) continue;
+    const referrer = random.pick(city.seed.team.filter((each) => each.status === "active" && each !== person));
     fields.referral_enabled = true;
     fields.referrer_employee_id = referrer.id;
   }
