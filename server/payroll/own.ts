@@ -15,11 +15,11 @@ import { payoutsTo, totalPaid } from "./records";
 /** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
 function ownRow(city: City, employee: Employee, period: Period) {
   const { id, fullName } = employee;
-  const { paidWithMonth, ...surplus } = settledBeside(city, period)(fullName);
+  const beside = settledBeside(city, period)(fullName);
   return {
     payout: totalOf(daysOfEmployee(city, id, period)).payout,
-    paid: paidOfRow(city, employee, period) + paidWithMonth,
-    ...surplus,
+    paid: paidOfRow(city, employee, period) + beside.paidWithMonth,
+    ...beside,
   };
 }
 
@@ -39,11 +39,10 @@ export function openDatesOf(home: City, { id }: Employee, period: Period): strin
 
 export function settlementOf(home: City, employee: Employee, period: Period): PortalSettlement & { overpaid: number } {
   const rows = [home, ...otherCitiesOf(home, employee.id)].map((city) => {
-    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
-      // One for the whole month pays its decades.
-      .filter((entry) => isPartOf(period, entry) || isPartOf(entry, period))
-      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     const row = ownRow(city, employee, period);
+    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
+      .filter((entry) => isPartOf(period, entry) || (row.paidWithMonth > 0 && isPartOf(entry, period)))
+      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     return { ...row, entries: row.paid ? entries : [] };
   });
   const [payout, openPaid] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPaid)];
@@ -56,7 +55,8 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
   const overpaid = overpaidOf({ payout, paid: settled, openPaid });
-  const advance = overpaid + Math.max(0, -credited);
+  // What a lost duel has cost beyond the pay is taken off the next one, too, but nobody was handed it.
+  const advance = Math.min(paid, overpaid + Math.max(0, -credited));
   // One city may take off what another has paid too much for the same days: together they owe the whole.
   const unpaid = Math.max(0, Math.round(payout + openPaid + advance - paid - left));
   const takenOffFor = [
