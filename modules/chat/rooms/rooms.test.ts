@@ -240,7 +240,7 @@ test("nobody who has left seems to be there: the conversation says that they wil
   await vi.waitFor(() => expect([heading(), about()]).toEqual(["Анна Ветрова", ""]));
   server.account("photographer").isClosed = true;
   await chat.refreshRooms();
-  const told = "Доступ закрыт: сообщения никто не прочитает";
+  const told = "Не прочтёт: доступ закрыт";
   expect(about()).toBe(told);
   await userEvent.type(find("[data-compose-text]"), "Ты завтра будешь?{Enter}");
   await vi.waitFor(() => expect(find("[data-chat-place=status]").textContent).toBe(told));
