@@ -220,10 +220,12 @@ test("whoever only reads gets no control that writes, and nothing is sent", asyn
 test("whoever loses a city while writing in its room keeps the text, and types into no other room", async () => {
   const { server, chat } = await openTeamRoom("regional");
   const title = chat.rooms.of(TEAM)?.title;
+  await vi.waitFor(() => find(".tq-pin"));
   await userEvent.type(find("[data-compose-text]"), "Завтра в десять");
   server.switches.takeCity("regional", "severogorsk");
   await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined());
   expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([title, false]);
+  expect(document.querySelector(".tq-pin")).toBe(null);
   await userEvent.keyboard(" на Причале{Enter}");
   expect(document.activeElement).toMatchObject({ value: "Завтра в десять", readOnly: true });
   expect(find("[data-chat-place=feed]").textContent).not.toContain("На Причале пусто");
