@@ -67,6 +67,8 @@ export interface DirectorCityRow {
   net: number;
   /** Days with takings. */
   days: number;
+  /** Of the finished ones. */
+  avgDay: number;
   addonSales: number;
   addonCompany: number;
   transfer: number;
@@ -83,7 +85,7 @@ export interface DirectorKpis {
   oborot: number;
   baseOborot: number;
   daysWithRevenue: number;
-  /** Per day with takings, one decimal. */
+  /** Per finished day with takings, one decimal. */
   avgChecksPerDay: number;
   addonSales: number;
   addonSalary: number;
@@ -105,6 +107,7 @@ export interface DirectorKpis {
   };
   forecast: {
     factOborot: number;
+    /** Of the finished days with takings. */
     avgDay: number;
     monthForecast: number;
     /** 0: no city has a plan. */
@@ -113,6 +116,8 @@ export interface DirectorKpis {
     plannedOborot: number;
     /** They have taken something, and have no plan. */
     unplannedCities: number;
+    /** What each day that is left, today with them, must bring; null where the forecast reaches the plan. */
+    neededPerDay: number | null;
     /** Their fact to the plan, a whole percent; absent without a plan. */
     forecastDonePct?: number;
   };
@@ -145,7 +150,7 @@ export interface DirectorMonth {
   /** Every date of the month, in order. */
   days: DirectorDay[];
   totals: DirectorFigures;
-  /** Per day with takings, rounded. */
+  /** Per finished day with takings, rounded. */
   averages: DirectorFigures;
   /** Rouble cities by turnover, largest first; then the others. */
   byCity: DirectorCityRow[];
@@ -215,6 +220,18 @@ interface LeaderSalarySums {
 export interface LeaderShare extends LeaderSalarySums {
   /** Absent while nobody leads the city. */
   leader?: CityLeader;
+}
+
+/** The city's leader, its regional manager and its regional director. */
+export type CityPost = "admin" | "regional" | "director";
+
+/** GET /api/director/appointment?city&post: what comes to whoever is named beside the days from now on. */
+export interface AppointmentDue {
+  ok: true;
+  /** The shares of closed days for which nobody was named. */
+  waiting?: { from: string; amountMinor: number };
+  /** The running day, once it has brought something: it goes to them whole. */
+  today?: string;
 }
 
 /** Its sums are those of the whole city. */

@@ -57,7 +57,9 @@ function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = fal
   const { tone, label } = payoutStatusMeta(settled, left, isMonth);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
-  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
+  // What is taken off for another period is no payout.
+  const isUnpaid = paid <= 0 && left > 0;
+  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : isUnpaid ? "Не выплачено" : label, isUnpaid ? "muted" : tone)}${overpaidHtml(overpaid)}</span>${
     !isMonth &&
     paidOverlapping > 0 &&
     html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`

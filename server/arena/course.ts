@@ -7,12 +7,13 @@ import { raiseCursor } from "../ground/live-cursor";
 import { newId } from "../ground/records";
 import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
+import { termsOn } from "../pay/terms";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
-import { businessDate, dayOf, openedDay, peekDay } from "../workday/days";
-import { agreedTerms, type Day, liveShifts } from "../workday/records";
+import { businessDate, dayOf, peekDay } from "../workday/days";
+import { type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
-import { duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
+import { challengesOf, duelsOf, duelsOn, duelTrail } from "./records";
 import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { demandStakes, fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
@@ -66,6 +67,13 @@ function startIfConfirmed(duel: Duel, now: number): void {
   fixStakesAtStart(duel);
 }
 
+/** The first challenge that is agreed to holds, as does a manager's order. */
+function endOtherChallenges(author: Author, duel: Duel): void {
+  if (isOfCities(duel) || duel.status !== "active") return;
+  for (const { key, city, date } of duel.sides)
+    for (const other of challengesOf(city, date, key)) cancelDuel(author, other, "Участник уже в другой зарубе");
+}
+
 /** It starts at once when every side is confirmed. */
 export function openDuel(author: Author, draft: DuelDraft): Duel {
   const { world, account } = author;
@@ -76,6 +84,7 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
   duelsOf(world).push(duel);
   duelTrail.created(author, duel, { action: "duel.create" });
   tellOtherCities(author, duel);
+  endOtherChallenges(author, duel);
   return duel;
 }
 
@@ -92,6 +101,7 @@ export function confirmSides(
     for (const side of sides) side.confirmed = true;
     startIfConfirmed(duel, author.world.now());
   });
+  endOtherChallenges(author, duel);
 }
 
 /** A final that rests on a mistake is called off as well. Whoever was paid by it already is settled with by their next pay. */
@@ -220,9 +230,7 @@ export const windowEnds: DueWork = {
 
 /** The day's share goes to whoever leads the city when it is closed, and they have never agreed to this stake. */
 function hasOtherLeader({ city, date, leader }: Side): boolean {
-  const day = openedDay(city, date);
-  const present = (day && agreedTerms(day)?.leader) ?? presentRecipientOn(city, date);
-  return leader !== undefined && leader.id !== present?.id;
+  return leader !== undefined && leader.id !== termsOn(city, date).leader?.id;
 }
 
 export const changedLeaders: DueWork = {

@@ -1,12 +1,11 @@
 // The arena's store. It belongs to the network, because a duel can span cities.
 import { asText } from "../../lib/parse";
-import { holdersOn } from "../cities/handovers";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { Actor, City, Terms, World } from "../ground/world";
-import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice } from "./duel";
+import type { Actor, City, World } from "../ground/world";
+import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice, type Side } from "./duel";
 import { seededDuels } from "./seed";
 
 /** Oldest first. A seeded final that is called off stays in the seed: it tells what had been paid. */
@@ -27,27 +26,27 @@ export function tiesOf(world: World): Duel[] {
   return duelsOf(world).filter(isTied);
 }
 
-/**
- * Who gets the city's administrator share of a day that is still open: whoever led it then, but once a duel of cities is
- * decided, whoever has staked that share. A new leader has never agreed to win or lose it.
- */
-export function presentRecipientOn(
-  city: City,
-  date: string,
-  { leader }: Pick<Terms, "leader"> = holdersOn(city, date),
-): Actor | undefined {
+/** Who has staked the leader's share of a day, once the duel is decided. The next leader has never agreed to win or lose it. */
+export function stakerOn(city: City, date: string): Actor | undefined {
   const decided = duelsOn(city, date).find((duel) => isOfCities(duel) && duel.status === "settled");
-  return decided?.sides.find((side) => side.city === city)?.leader ?? leader;
+  return decided?.sides.find((side) => side.city === city)?.leader;
+}
+
+function moneyDuelsOf(city: City, date: string, employeeId: string): Duel[] {
+  const isOwn = (side: Side) => side.key === employeeId && side.city === city && side.date === date;
+  return duelsOf(city.world).filter((duel) => !isOfCities(duel) && duel.sides.some(isOwn));
 }
 
 /** The one money duel that a photographer may have on a day. */
 export function moneyDuelOf(city: City, date: string, employeeId: string): Duel | undefined {
-  return duelsOf(city.world).find(
-    (duel) =>
-      duel.status !== "cancelled" &&
-      !isOfCities(duel) &&
-      duel.sides.some((side) => side.key === employeeId && side.city === city && side.date === date),
-  );
+  return moneyDuelsOf(city, date, employeeId).find(({ status }) => status === "active" || status === "settled");
+}
+
+/** Until both have agreed a challenge binds nobody, so there may be several. Those that wait for the employee's own word come first. */
+export function challengesOf(city: City, date: string, employeeId: string): Duel[] {
+  const hasAgreed = ({ sides }: Duel) => Number(sides.some(({ key, confirmed }) => key === employeeId && confirmed));
+  const pending = moneyDuelsOf(city, date, employeeId).filter(({ status }) => status === "pending");
+  return pending.sort((one, other) => hasAgreed(one) - hasAgreed(other));
 }
 
 export function duelById(world: World, id: unknown, fits: (duel: Duel) => boolean = () => true): Duel {

@@ -14,7 +14,7 @@ import { sumOf } from "../../lib/domain/money";
 import { confirmedReadBoundary, sameReadObservation } from "../../lib/net/read-boundary";
 import { archiveCity } from "../cities/archive.fixture";
 import { expensesOf } from "../expenses/records";
-import { startInProcess } from "../in-process";
+import { startInProcess, TEST_DATE } from "../in-process";
 import { expense } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
 import { networkCities } from "./city-month";
@@ -92,7 +92,9 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
       totalExpense: totals.adExpense + totals.expense + totals.bonus + totals.referralBonus + total,
       ratios: { chistayaAfterDir: totals.net - total },
     });
-    expect(averages.transfer).toBe(Math.round(totals.transfer / worked));
+    const finished = days.filter(({ date }) => date < TEST_DATE);
+    const sent = sumOf(finished, ({ transfer }) => transfer);
+    expect(averages.transfer).toBe(Math.round(sent / finished.filter(({ oborot }) => oborot > 0).length));
   });
 
   test("every city's row is its own summary, and the tenge city stands apart", async () => {
@@ -221,8 +223,8 @@ test("new shares leave a closed month alone, and make of the balances what was a
   const { server, world, get, summary } = openBoard();
   const [closed, open] = [await summary("2026-05"), await summary("2026-06")];
   const partners = [
-    { key: "owner", label: "Астахов", pct: 0.5 },
-    { key: "zorvik", label: "Зорвик", pct: 0.3 },
+    { key: "owner", label: "Лерант", pct: 0.5 },
+    { key: "zorvik", label: "Зорвика", pct: 0.3 },
     { key: "ivan", label: "Иван", pct: 0.2 },
   ];
   const shares = partners.map(({ key, pct }) => `${key}:${pct}`).join();

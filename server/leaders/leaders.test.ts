@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DirectorPayrollReply } from "../../contracts/director";
+import type { AppointmentDue, DirectorPayrollReply } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
 import { holdingsIn, regionalHolders } from "../cities/regionals";
 import { lockMonth } from "../closure/closure.fixture";
@@ -246,4 +246,20 @@ test("a day is paid to who had the city then, also where it is closed later; one
   await pay(YESTERDAY, due);
   await name("regional2");
   expect(await salaryDay(YESTERDAY)).toMatchObject({ paid: true, leaderName: "Инна Ракитина" });
+});
+
+test("the question before somebody is named tells what comes to them: all days that nobody led, and the running one", async () => {
+  const { owner, post, name } = openPayroll("kedrovsk");
+  const due = async () => (await owner.get<AppointmentDue>("/api/director/appointment?city=kedrovsk&post=admin")).body;
+  const { waiting, today } = await due();
+  expect([waiting?.from, today]).toEqual(["2026-01-01", TEST_DATE]);
+  await name("manager2");
+  const months = ["01", "02", "03", "04", "05", "06", "07"].map(async (month) => {
+    const { byCity } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=2026-${month}`)).body;
+    const { leaderSalaryDays = [] } = byCity.find(({ city }) => city === "kedrovsk") ?? {};
+    return sumOf(leaderSalaryDays, ({ salaryMinor }) => salaryMinor);
+  });
+  expect(sumOf(await Promise.all(months), (sum) => sum)).toBe(waiting?.amountMinor);
+  await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  expect(await due()).toEqual({ ok: true });
 });

@@ -2,7 +2,7 @@ import type { DirectorPayrollReply } from "../../contracts/director";
 import type { AuditAction } from "../../lib/domain/audit/actions";
 import { dirbLeaderSalaryMessage } from "../../lib/domain/leader-salary";
 import { asText } from "../../lib/parse";
-import { noteHandover } from "../cities/handovers";
+import { noteTerms } from "../cities/handovers";
 import { administratorsOf, leaderOf, leadershipOf } from "../cities/leaders";
 import { monthRead } from "../director/reads";
 import { readsDirectorBoard } from "../director/rights";
@@ -13,6 +13,7 @@ import { demandUnmoved, readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
+import { appointmentRoute } from "./appointment";
 import { directorPayroll } from "./payroll";
 import { markOn, obstacleTo, salaryMarksOf, settledMonth } from "./salary";
 
@@ -59,7 +60,7 @@ function assignLeader(call: Call, { city }: { city: City }) {
   const account = administratorsOf(city).find(({ id }) => String(id) === asText(call.input.tgId));
   if (!account) throw new Refusal(422, "Руководителем можно назначить только администратора этого города");
   leaderTrail.changed(call, city, { action: "city_leader.assign" }, () => {
-    noteHandover(city);
+    noteTerms(city);
     leadershipOf(city).accountId = account.id;
   });
   const { login: username, fullName } = account;
@@ -103,6 +104,7 @@ function markPaid(call: Call, { city }: { city: City }) {
 }
 
 export const routes = [
+  appointmentRoute,
   monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
   // Days that were closed without a leader wait for one, also in a city that is archived by now.
   directorWrite("POST /api/director/city-leader", {

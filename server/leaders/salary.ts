@@ -6,7 +6,7 @@ import { sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import { oncePerRecord } from "../../lib/once";
 import { type Duel, isLive, isOfCities, namesIn } from "../arena/duel";
-import { duelsOn, presentRecipientOn } from "../arena/records";
+import { duelsOn } from "../arena/records";
 import { handoversOf } from "../cities/handovers";
 import { leaderOf, leadershipOf } from "../cities/leaders";
 import { type Booked, bookedOf, type Expense, expensesOf } from "../expenses/records";
@@ -15,6 +15,7 @@ import { cityRecords } from "../ground/records";
 import type { Actor, City } from "../ground/world";
 import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
 import { cityDuelAdjustment, seededCityDuelPostings } from "../pay/postings";
+import { termsOn } from "../pay/terms";
 import { daysBack, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
 import { daysOpened, openedDay } from "../workday/days";
@@ -69,7 +70,8 @@ function seededMark(city: City, date: string): SalaryMark | undefined {
   const work = openedDay(city, date) ? workOf(seedDay(city, date)) : workOn(city, date);
   const duels = sumOf(seededPostings(city), (posting) => (posting.date === date ? posting.amount : 0));
   const amount = earned(work, duels, bookedBySeed(city, date)).salary;
-  return work.leader && amount > 0 ? { amount, recipient: work.leader } : undefined;
+  const recipient = work.closedWith?.leader;
+  return recipient && amount > 0 ? { amount, recipient } : undefined;
 }
 
 const seededMarks = oncePerRecord((_city: City) => new Map<string, SalaryMark | undefined>());
@@ -83,8 +85,7 @@ export function markOn(city: City, date: string): SalaryMark | undefined {
 export function leaderDay(city: City, date: string): LeaderDay {
   const [work, mark] = [workOn(city, date), markOn(city, date)];
   const pay = earned(work, cityDuelAdjustment(city, { from: date, to: date }));
-  // A day that was closed while nobody led the city waits for the next leader.
-  const recipient = mark?.recipient ?? work.leader ?? presentRecipientOn(city, date);
+  const recipient = mark?.recipient ?? termsOn(city, date).leader;
   return { city, date, isClosed: work.isClosed, ...pay, mark, owed: pay.salary - (mark?.amount ?? 0), recipient };
 }
 

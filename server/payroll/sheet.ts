@@ -22,14 +22,19 @@ const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof Payrol
   ["Дуэли и премии", "postings"],
   ["Начислено", "payout"],
   ["Выплачено", "paid"],
-  ["Выпл. за др. период", "paidOverlapping"],
+  ["Из них за др. период", "paidOverlapping"],
 ];
+
+/** Also with what parts of the period, or a longer one, were paid. */
+function paidFor({ paid, paidOverlapping }: Pick<PayrollRow, "paid" | "paidOverlapping">): number {
+  return totalPaid([{ amount: paid }, { amount: paidOverlapping }]);
+}
 
 export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals, openDates } = payrollOf(city, period);
   const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
     row.employee || "—",
-    ...COLUMNS.map(([, figure]) => row[figure]),
+    ...COLUMNS.map(([, figure]) => (figure === "paid" ? paidFor(row) : row[figure])),
     overpaid,
     surplus,
     left,

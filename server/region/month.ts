@@ -12,8 +12,8 @@ import type { MoneyFigures, MonthRest } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
-import { earnerOn, holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
-import { type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/regionals";
+import { holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
+import { earnerOn, type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/regionals";
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, World } from "../ground/world";
@@ -189,7 +189,7 @@ export function salaryTransfers(region: RegionMonth, subject: Account): Regional
       REGIONAL_ROLES.flatMap((kind) => {
         const payout = salaryTransfer(city, day, kind);
         if (!payout) return [];
-        const { account, username } = earnerOn(workOn(city, day.date), kind);
+        const { account, username } = earnerOn(city, day.date, kind);
         if (account === subject) return payout;
         return seen.includes(kind) ? { ...payout, recipient: account?.fullName ?? (username && `@${username}`) } : [];
       }),

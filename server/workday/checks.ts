@@ -15,7 +15,7 @@ import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, cardOfPerson } from "../ground/world";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
-import { levelOn } from "./first-shift";
+import { levelOn, startingLevel } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
   addCheck,
@@ -89,13 +89,14 @@ export function recordCheck(
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const { currencyCode } = day.city;
+    const withoutCard = { ...blankShiftFields(currencyCode), employee_name: person.fullName };
     const fields = employee
       ? {
           ...fieldsOfEmployee(employee, currencyCode),
           level_code: levelOn(author.world, employee, day.date),
           ...plannedShiftFields(day, employee.id),
         }
-      : { ...blankShiftFields(currencyCode), employee_name: person.fullName };
+      : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
     shift = createShift(author, day, { ...fields, start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);

@@ -99,7 +99,7 @@ export interface Day {
   wasClosed?: true;
   /** A check that is younger was no part of what had been closed. */
   openedAgainAt?: number;
-  /** Those of its closing, for a day that is opened again and goes on as agreed, as any does in a month that has been closed. */
+  /** Those that were chosen for a day that is opened again after it has ended: of its closing, or of that moment. */
   keptTerms?: Terms;
   revision: number;
   plan: number;

@@ -505,6 +505,18 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
   },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
   {
+    reads: "/api/analysis/cities",
+    screen: "analysis?tab=cities",
+    login: "owner",
+    look: "#analysisPage .board-row .amount",
+  },
+  {
+    reads: "/api/analysis/insights",
+    screen: "analysis",
+    login: "manager",
+    look: "#analysisPage .hero-cards .figure-hero",
+  },
+  {
     reads: "/api/regional/network/today",
     screen: "dir",
     login: "owner",
@@ -561,6 +573,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     look: "#todayPay .portal-line:not([data-day-duel]) span",
     mount: openDashboard,
     before: stakeAnna,
+  },
+  {
+    reads: "/api/my/duels",
+    screen: "duels",
+    login: "photographer",
+    look: "#portalDuelsList .rival-row",
+    mount: (server) => mountCabinet("duels", "photographer", { server }),
   },
   {
     reads: "/api/my/home",

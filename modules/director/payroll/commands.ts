@@ -4,6 +4,7 @@ import { formatDayShort, isIsoDate } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { alsoDue } from "../../../lib/screen/appointment";
 import { createCommand } from "../../../lib/screen/command";
 import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -74,8 +75,11 @@ export function createLeaderCommands(director: Director) {
     const nameOfId = (id: string) => candidates.find((each) => String(each.tgId) === id)?.fullName ?? id;
     const seen = { tgId: String(candidates.find(({ selected }) => selected)?.tgId ?? "") };
     if (tgId === seen.tgId) return host.toast("Этот человек уже назначен");
-    const question = `Назначить ${name || `ID ${tgId}`} руководителем города? Роли в чатах и региональные назначения не изменятся.`;
-    if (!(await host.confirm(question)) || isReadOnly()) return;
+    const person = name || `ID ${tgId}`;
+    const due = await alsoDue(host, { city, post: "admin", person, currency: currencyOf(rowOf(city)) });
+    const question = `Назначить ${person} руководителем города?`;
+    const rest = "Роли в чатах и региональные назначения не изменятся.";
+    if (!(await host.confirm([question, due, rest].filter(Boolean).join(" "))) || isReadOnly()) return;
     const sending = saveRow(
       host,
       { mine: { tgId }, seen },

@@ -18,6 +18,9 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
   expect(offeredDay("kedrovsk")).toBeUndefined();
   await userEvent.selectOptions(element(`${card("kedrovsk")} select`) ?? document.body, "Инна Ракитина");
   await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
+  const due =
+    /получит и доли за дни, на которые никто не был назначен: с 01\.01\.2026 это [\d\s]+₽\. Доля за 16\.07 чт перейдёт целиком/;
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(due);
   await agree();
   await expect.poll(lastToast).toBe("Инна Ракитина назначен руководителем города");
 
@@ -85,7 +88,7 @@ test("a leader whom a partner has named meanwhile is replaced only knowingly", a
   await server.api("owner").post("/api/director/city-leader", { city: "kedrovsk", tgId });
   await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
   await agree();
-  await expect.poll(() => textOf("#confirmDialog")).toContain("Виктор Астахов: «Айгуль Сарсенова»");
+  await expect.poll(() => textOf("#confirmDialog")).toContain("Виктор Лерант: «Айгуль Сарсенова»");
   await press("#confirmCancelBtn");
   await expect.poll(() => textOf(`${card("kedrovsk")} .person`)).toContain("Айгуль Сарсенова");
   expect([leader(), lastToast()]).toEqual(["regional2", undefined]);
