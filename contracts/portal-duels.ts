@@ -16,7 +16,7 @@ export interface DuelShift {
   avgCheck: number;
   /** May be challenged by the viewer now. */
   available: boolean;
-  /** Has had a money duel on this day. */
+  /** Is or was in a money duel on this day. */
   busy: boolean;
 }
 
@@ -34,8 +34,10 @@ export interface PortalDuelsReply extends ArenaSources {
   date: string;
   currencyCode: string;
   preference: StakePreference;
-  /** The day's own duel; never a cancelled one. */
+  /** The day's own duel, else a challenge that waits for an answer; never a cancelled one. */
   duel: PhotographerDuel | null;
+  /** Further challenges, sent or received: until both have agreed one binds nobody. */
+  otherChallenges?: PhotographerDuel[];
   cityDuel: CityDuel | null;
   /** Colleagues' challenges that the viewer may approve. */
   moderationDuels: PhotographerDuel[];

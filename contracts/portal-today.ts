@@ -44,6 +44,8 @@ export interface PortalPersonalPlan {
 export interface PortalDayDuel {
   rivals: string[];
   stake: number;
+  /** They challenge the person, who has not agreed. */
+  isChallenge?: boolean;
   /** Once it is decided: what it has added to the day's pay, or taken from it. */
   change?: number;
 }

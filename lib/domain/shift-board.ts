@@ -31,6 +31,13 @@ export const REQUESTED = "requested";
 /** The person has said that they come, or has come. */
 export const COMING_STATUSES: readonly string[] = ["confirmed", "early", "promo"];
 
+/** A booking stands whatever became of the call. Beside it its photographer reads that the call has not ended in a yes. */
+export const CALL_IS_OPEN = "менеджер ещё уточнит";
+
+export function hasOpenCall(status: string): boolean {
+  return !COMING_STATUSES.includes(status) && !isUnanswered(status);
+}
+
 /** The most people that a template may ask for at one time. */
 export const MAX_CAPACITY = 20;
 

@@ -100,9 +100,12 @@ export function createSender(host: Host) {
     void tellEnding(host, key, { waits: texts.queued });
   }
 
-  /** One command at a time, from its first question on. `decide` answers with nothing when the person backs out. */
-  async function run(control: HTMLElement, decide: () => Promise<Order | undefined>): Promise<void> {
-    if (isBusy) return;
+  /**
+   * One command at a time, from its first question on. `decide` answers with nothing when the person backs out. Answers whether
+   * the command is on its way.
+   */
+  async function run(control: HTMLElement, decide: () => Promise<Order | undefined>): Promise<boolean> {
+    if (isBusy) return false;
     isBusy = true;
     try {
       if (isObserver(host)) throw new Error(OBSERVER_REFUSAL);
@@ -111,10 +114,12 @@ export function createSender(host: Host) {
       const isCurrent = captureArenaContext(host);
       const order = await decide();
       if (order) await send(order, control, isCurrent);
+      return order !== undefined;
     } catch (error) {
       // A plain error carries words for the person; any other is a fault of the code.
       if (!(error instanceof Error) || error.constructor !== Error) throw error;
       host.toast(error.message, "error");
+      return false;
     } finally {
       isBusy = false;
     }

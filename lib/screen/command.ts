@@ -14,7 +14,7 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
 import { actorRefOf } from "../domain/identity";
-import { exchange, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
+import { exchange, SIDE_LIMIT_MS, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
 import { asRecord, asText, errorMessage } from "../parse";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
@@ -31,6 +31,11 @@ export interface CommandOptions extends OutcomeTexts, KeyOptions {
   keyHeaders?: readonly string[];
   /** `UPLOAD_LIMIT_MS` for a body with a file. */
   limitMs?: number;
+  /**
+   * Without any answer the write is sent once more, under its key, before anybody hears that it has failed: the first may have
+   * arrived. For small writes that the server may take twice.
+   */
+  asksAgain?: boolean;
 }
 
 export interface Write {
@@ -116,13 +121,14 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     { path, method = "POST", form, keepalive, proves, fileBytes = 0 }: Write,
     body: Body | undefined,
     key: string,
+    usualLimitMs = options.limitMs ?? USUAL_LIMIT_MS,
   ) {
     const headers = new Headers(keyHeaders.map((name): [string, string] => [name, key]));
     if (body && !form) headers.set("Content-Type", "application/json");
     try {
       const content = form ?? (body && JSON.stringify(body));
       const init = { method, headers, body: content, ...(keepalive && { keepalive }) };
-      const limitMs = Math.max(options.limitMs ?? USUAL_LIMIT_MS, uploadTimeMs(fileBytes));
+      const limitMs = Math.max(usualLimitMs, uploadTimeMs(fileBytes));
       return judgeAnswer(await exchange(host.transport, path, init, limitMs), key, options, proves);
     } catch (error) {
       return withoutResponse("unanswered", key, options.unanswered ?? errorMessage(error, options.failure));
@@ -139,7 +145,10 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     }
     const body: Body = { ...write.body, ...(keyField && { [keyField]: key }) };
     if (enqueue) return queue(key, () => enqueue(body, key));
-    const outcome = await sendDirectly(write, write.body || keyField ? body : undefined, key);
+    const sent = write.body || keyField ? body : undefined;
+    const first = await sendDirectly(write, sent, key);
+    const isUnclear = first.kind === "unanswered" && first.status === 0 && options.asksAgain;
+    const outcome = isUnclear ? await sendDirectly(write, sent, key, SIDE_LIMIT_MS) : first;
     if (outcome.kind !== "unanswered" || !enqueueUnanswered) return outcome;
     const rescued = await queue(key, () => enqueueUnanswered(body, key));
     return rescued.kind === "queued" ? rescued : outcome;

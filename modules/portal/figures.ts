@@ -11,7 +11,9 @@ import type {
   PortalWeekStats,
   ShiftRank,
 } from "../../contracts/portal-today";
+import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
 import { patch } from "../../lib/dom/patch";
 import { planTone } from "../../lib/domain/shift-figures";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
@@ -87,13 +89,17 @@ export function parsePay(reply: unknown): PortalEarningsLive["pay"] {
 export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
   if (!isRecord(duel)) return undefined;
   const rivals = Array.isArray(duel.rivals) ? duel.rivals.map(asText) : [];
-  return { rivals, stake: asNumber(duel.stake), change: figureOf(duel.change) };
+  return { rivals, stake: asNumber(duel.stake), isChallenge: duel.isChallenge === true, change: figureOf(duel.change) };
 }
 
 /** Whoever was staked by a manager learns here why the day's pay is what it is. */
 export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
   if (!duel) return false;
-  const { rivals, stake, change } = duel;
+  const { rivals, stake, isChallenge, change } = duel;
+  if (isChallenge)
+    return html`<button class="portal-entry portal-challenge" type="button" data-day-duel data-portal-tab="duels">
+      ${icon("swords", "tone-warn")}<span><b>Вызов на зарубу</b><span>${dotted([typed(rivals.join(", ")), `ставка ${fmtRub(stake)}`])}</span></span>${icon("chevron-right")}
+    </button>`;
   const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
   return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;
 }

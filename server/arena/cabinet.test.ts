@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ArenaMetricsReply } from "../../contracts/arena";
 import type { ArenaPracticeReply, PortalDuelsReply } from "../../contracts/portal-duels";
+import type { PortalEarningsLive } from "../../contracts/portal-today";
 import { TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
 import { ANNA, GLEB, HOME, MARYA, openArena, TIMUR } from "./arena.fixture";
@@ -43,7 +44,7 @@ test("a challenge starts only with the opponent's yes, and its window opens then
   expect([
     (await answer("photographer", "confirm")).body.status,
     (await answer("photographer", "approve")).status,
-  ]).toEqual(["pending", 403]);
+  ]).toEqual(["pending", 409]);
   check(ANNA, 3000);
   wait(45);
   expect((await answer("photographer2", "confirm")).body.status).toBe("active");
@@ -54,23 +55,37 @@ test("a challenge starts only with the opponent's yes, and its window opens then
   expect(duel?.participants.map((side) => "salary" in side)).toEqual([false, true]);
 });
 
-test("a colleague approves from level Ш up, and never a match against somebody who has gone home", async () => {
-  const { challenge, post, centre, city, get } = openCabinets();
-  const { id } = (await challenge(MARYA)).body;
-  const approve = async (duelId: string) => (await post("photographer2", `/api/my/duels/${duelId}/approve`)).status;
-  const [seeded] = (await centre("photographer2")).moderationDuels;
-  expect(JSON.stringify(seeded)).not.toMatch(/salary/i);
-  expect(await approve(seeded?.id ?? "")).toBe(200);
+test("nobody's money is staked on a colleague's word, but on a manager's", async () => {
+  const { challenge, post, centre, act, moved } = openCabinets();
+  const { id } = (await challenge(MARYA, { stakeAmount: 30_000 })).body;
+  expect((await post("photographer2", `/api/my/duels/${id}/approve`)).status).toBe(409);
+  expect((await centre("photographer2")).moderationDuels).toEqual([]);
+  expect((await act(id, "finish")).status).toBe(409);
+  expect(moved()).toEqual({});
+  expect((await act(id, "approve")).body.status).toBe("active");
+});
 
-  const { shifts } = await get<{ shifts: { id: string; employee_id: string }[] }>(
-    "manager",
-    `/api/work-day?city=${HOME}&date=${TEST_DATE}`,
-  );
-  const shift = shifts.find(({ employee_id }) => employee_id === MARYA);
-  await post("manager", "/api/work-day/shift", { ...shift, city: HOME, date: TEST_DATE, end_time: "18:40" });
-  expect(await approve(id)).toBe(409);
-  Object.assign(city().employees[1] ?? {}, { level: "N" });
-  expect([await approve(id), (await centre("photographer2")).moderationDuels]).toEqual([403, []]);
+test("a challenge binds nobody until both have agreed, and the first that is agreed to ends the others", async () => {
+  const { challenge, post, centre, get, photoDuel } = openCabinets();
+  const ids = [];
+  for (const rival of [TIMUR, MARYA, GLEB]) ids.push((await challenge(rival)).body.id);
+  expect((await challenge(TIMUR)).status).toBe(409);
+  const board = async (login: string) => (await get<PortalEarningsLive>(login, "/api/my/earnings-live")).duel;
+  const free = async () => (await centre("photographer")).todayShifts.filter(({ busy }) => !busy).length;
+  const before = await free();
+  expect([await board("photographer"), await board("photographer2")]).toEqual([
+    undefined,
+    { rivals: ["Анна Ветрова"], stake: 700, isChallenge: true },
+  ]);
+  expect((await centre("photographer")).otherChallenges).toHaveLength(2);
+
+  expect((await post("photographer2", `/api/my/duels/${ids[0]}/confirm`)).body.status).toBe("active");
+  expect(await Promise.all(ids.map(async (id) => (await photoDuel(id))?.status))).toEqual([
+    "active",
+    undefined,
+    undefined,
+  ]);
+  expect([await free(), await board("photographer")]).toEqual([before - 2, { rivals: ["Тимур Садыков"], stake: 700 }]);
 });
 
 test("a challenge is not accepted once the other has gone home, nor once its day is over", async () => {

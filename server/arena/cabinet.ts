@@ -16,8 +16,7 @@ import { readConditions, readStakeAmount } from "./conditions";
 import { confirmSides, openDuel } from "./course";
 import { citiesOf, type Duel, isLive, isOfCities } from "./duel";
 import { arenaSources, duelAction, duelCreation, duelReply } from "./offline";
-import { mayApproveAsColleague } from "./powers";
-import { duelById, duelsOn, moneyDuelOf } from "./records";
+import { challengesOf, duelById, duelsOn, moneyDuelOf } from "./records";
 import { checksOf } from "./score";
 import { lineUp, photographerSide, type RosterEntry, rosterOf } from "./sides";
 import { towerOf } from "./tables";
@@ -63,10 +62,10 @@ function centreReply(call: Call, cabinet: Cabinet): PortalDuelsReply {
   const own = roster.find((entry) => entry.employee === employee);
   const todayShifts = roster.map((entry) => shiftRow(entry, own !== undefined && isFree(own) && entry !== own));
   const ofDay = duelsOn(city, date).filter(({ status }) => status !== "cancelled");
-  const ownDuel = moneyDuelOf(city, date, employee.id);
+  const agreed = moneyDuelOf(city, date, employee.id);
+  const [ownDuel, ...otherChallenges] = agreed ? [agreed] : challengesOf(city, date, employee.id);
   const cityDuels = ofDay.filter(isOfCities);
   const cityDuel = cityDuels.findLast(isLive) ?? cityDuels.at(-1);
-  const waiting = ofDay.filter((duel) => duel.status === "pending" && mayApproveAsColleague(city, employee, duel));
   return {
     ok: true,
     employeeId: employee.id,
@@ -75,8 +74,9 @@ function centreReply(call: Call, cabinet: Cabinet): PortalDuelsReply {
     currencyCode: city.currencyCode,
     preference: preferenceOf(cabinet),
     duel: ownDuel ? photoDuelView(ownDuel, viewer) : null,
+    otherChallenges: otherChallenges.map((duel) => photoDuelView(duel, viewer)),
     cityDuel: cityDuel ? cityDuelView(cityDuel, viewer) : null,
-    moderationDuels: waiting.map((duel) => photoDuelView(duel, viewer)),
+    moderationDuels: [],
     todayShifts,
     eligibleOpponents: todayShifts
       .filter(({ available }) => available)
@@ -104,6 +104,9 @@ function challenge(call: Call, { city, employee }: Cabinet): Duel {
     photographerSide(city, date, asText(opponentEmployeeId)),
   ]);
   demandAtWork(city, date, sides);
+  const isBetweenThem = (duel: Duel) => sides.every(({ key }) => duel.sides.some((side) => side.key === key));
+  if (challengesOf(city, date, employee.id).some(isBetweenThem))
+    throw new Refusal(409, "Вызов между вами уже ждёт ответа", { code: "DUEL_PARTICIPANT_BUSY" });
   return openDuel(call, { kind: "photo_pair", conditions, sides, crossCity: false, isChallenge: true });
 }
 
@@ -145,10 +148,9 @@ export const cabinetRoutes = [
     if (duel.isChallenge && duel.status === "pending") demandAtWork(city, duel.sides[0].date, duel.sides);
     confirmSides(call, duel, own);
   }),
-  answerRoute("POST /api/my/duels/:id/approve", false, (call, { duel, city, employee }) => {
-    demand(mayApproveAsColleague(city, employee, duel), "Чужую зарубу одобряет коллега с уровнем от Ш");
-    if (duel.status === "pending") demandAtWork(city, duel.sides[0].date, duel.sides);
-    confirmSides(call, duel, duel.sides, "duel.approve");
+  // A colleague is a witness: nobody's money is staked on their word.
+  answerRoute("POST /api/my/duels/:id/approve", false, (_call, { duel }) => {
+    if (duel.status === "pending") throw new Refusal(409, "Заруба начнётся, когда согласятся оба участника");
   }),
   answerRoute("POST /api/my/city-duels/:id/confirm", true, (call, { duel }) => confirmForCities(call, duel)),
   write("POST /api/my/duel-preference", {

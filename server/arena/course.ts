@@ -13,7 +13,7 @@ import { businessDate, dayOf, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
-import { duelsOf, duelsOn, duelTrail } from "./records";
+import { challengesOf, duelsOf, duelsOn, duelTrail } from "./records";
 import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { demandStakes, fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
@@ -67,6 +67,13 @@ function startIfConfirmed(duel: Duel, now: number): void {
   fixStakesAtStart(duel);
 }
 
+/** The first challenge that is agreed to holds, as does a manager's order. */
+function endOtherChallenges(author: Author, duel: Duel): void {
+  if (isOfCities(duel) || duel.status !== "active") return;
+  for (const { key, city, date } of duel.sides)
+    for (const other of challengesOf(city, date, key)) cancelDuel(author, other, "Участник уже в другой зарубе");
+}
+
 /** It starts at once when every side is confirmed. */
 export function openDuel(author: Author, draft: DuelDraft): Duel {
   const { world, account } = author;
@@ -77,6 +84,7 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
   duelsOf(world).push(duel);
   duelTrail.created(author, duel, { action: "duel.create" });
   tellOtherCities(author, duel);
+  endOtherChallenges(author, duel);
   return duel;
 }
 
@@ -93,6 +101,7 @@ export function confirmSides(
     for (const side of sides) side.confirmed = true;
     startIfConfirmed(duel, author.world.now());
   });
+  endOtherChallenges(author, duel);
 }
 
 /** A final that rests on a mistake is called off as well. Whoever was paid by it already is settled with by their next pay. */

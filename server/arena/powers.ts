@@ -1,11 +1,9 @@
 // What a person may do with a duel. The flags on the cards and the commands both ask here.
 import { isAdministrator, isApprover, isManagement, seesCity } from "../ground/rights";
-import type { Account, City, Employee } from "../ground/world";
+import type { Account, City } from "../ground/world";
 import { isMoneyLocked } from "../summary/money-guard";
 import { businessDate } from "../workday/days";
 import { citiesOf, type Duel, isOfCities, type Side } from "./duel";
-
-const APPROVING_LEVELS = ["SH", "SSH", "PRO"];
 
 function mayAct(account: Account): boolean {
   return isManagement(account) && !account.rights.read_only_admin;
@@ -50,10 +48,4 @@ export function mayManage(account: Account, duel: Duel): boolean {
 export function mayCallOff(account: Account, duel: Duel): boolean {
   const isFixed = duel.status === "settled" && duel.sides.some(({ city, date }) => isMoneyLocked(city, date));
   return duel.status !== "cancelled" && !isFixed && mayManage(account, duel);
-}
-
-/** An experienced colleague of the same city may start a challenge that is not their own. */
-export function mayApproveAsColleague(city: City, employee: Employee, duel: Duel): boolean {
-  const isAmongOthers = duel.sides.every((side) => side.city === city && side.key !== employee.id);
-  return duel.isChallenge && isAmongOthers && employee.status === "active" && APPROVING_LEVELS.includes(employee.level);
 }

@@ -5,7 +5,7 @@ import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
 import type { Actor, City, World } from "../ground/world";
-import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice } from "./duel";
+import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice, type Side } from "./duel";
 import { seededDuels } from "./seed";
 
 /** Oldest first. A seeded final that is called off stays in the seed: it tells what had been paid. */
@@ -32,14 +32,21 @@ export function stakerOn(city: City, date: string): Actor | undefined {
   return decided?.sides.find((side) => side.city === city)?.leader;
 }
 
+function moneyDuelsOf(city: City, date: string, employeeId: string): Duel[] {
+  const isOwn = (side: Side) => side.key === employeeId && side.city === city && side.date === date;
+  return duelsOf(city.world).filter((duel) => !isOfCities(duel) && duel.sides.some(isOwn));
+}
+
 /** The one money duel that a photographer may have on a day. */
 export function moneyDuelOf(city: City, date: string, employeeId: string): Duel | undefined {
-  return duelsOf(city.world).find(
-    (duel) =>
-      duel.status !== "cancelled" &&
-      !isOfCities(duel) &&
-      duel.sides.some((side) => side.key === employeeId && side.city === city && side.date === date),
-  );
+  return moneyDuelsOf(city, date, employeeId).find(({ status }) => status === "active" || status === "settled");
+}
+
+/** Until both have agreed a challenge binds nobody, so there may be several. Those that wait for the employee's own word come first. */
+export function challengesOf(city: City, date: string, employeeId: string): Duel[] {
+  const hasAgreed = ({ sides }: Duel) => Number(sides.some(({ key, confirmed }) => key === employeeId && confirmed));
+  const pending = moneyDuelsOf(city, date, employeeId).filter(({ status }) => status === "pending");
+  return pending.sort((one, other) => hasAgreed(one) - hasAgreed(other));
 }
 
 export function duelById(world: World, id: unknown, fits: (duel: Duel) => boolean = () => true): Duel {

@@ -12,7 +12,7 @@ import { type Account, type City, timestamp } from "../ground/world";
 import type { Cabinet } from "../portal/photographer";
 import { citiesOf, currencyOf, type Duel, duelBaseline, isGroup, isOfCities, isTied, type Side } from "./duel";
 import { forecastOf, paceToLeadMinor } from "./forecast";
-import { awaitsConsent, leads, mayApproveAsColleague, mayCallOff, mayManage, sidesToConfirm } from "./powers";
+import { awaitsConsent, leads, mayCallOff, mayManage, sidesToConfirm } from "./powers";
 import { type Placed, perExit, ranked, standingsOf } from "./score";
 import { prospectsOf, transferOf } from "./stakes";
 
@@ -143,10 +143,6 @@ export function photoDuelView(duel: Duel, viewer: Viewer): PhotographerDuel {
   const placed = standingsOf(duel);
   const [first, second] = ranked(placed);
   const gap = (first?.score ?? 0) - (second?.score ?? 0);
-  const { cabinet } = viewer;
-  const mayStart = cabinet
-    ? !cabinet.isPreview && mayApproveAsColleague(cabinet.city, cabinet.employee, duel)
-    : manages(duel, viewer);
   return {
     ...sharedFields(duel, placed, viewer),
     participants: placed.map((own) => photographerOf(duel, placed, own, viewer)),
@@ -155,7 +151,7 @@ export function photoDuelView(duel: Duel, viewer: Viewer): PhotographerDuel {
     revenueGap: gap,
     gapMinor: gap * 100,
     winnerEmployeeId: duel.winnerKey ?? "",
-    canApprove: awaitsConsent(duel) && mayStart,
+    canApprove: awaitsConsent(duel) && manages(duel, viewer),
     tieNeedsDecision: isTied(duel),
   };
 }

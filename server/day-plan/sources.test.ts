@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { PortalEarningsLive } from "../../contracts/portal-today";
+import type { OpenSlotsReply } from "../../contracts/shifts";
 import { addDaysIso } from "../../lib/domain/dates";
+import { SHIFT_STATUSES } from "../../lib/domain/shift-board";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
 import { TEST_DATE } from "../in-process";
@@ -135,9 +137,41 @@ test("who is booked for today reads so at once, with the hour, before anybody ha
     const { body } = await server.api("photographer2").get<{ earnings: PortalEarningsLive }>("/api/my/home");
     return body.earnings.personalPlan?.rows;
   };
-  expect(await ownRows()).toEqual([]);
+  expect(await ownRows()).toMatchObject([{ startTime: "14:00", statusLabel: "менеджер ещё уточнит" }]);
   const booking = { slot_date: date, slot_time: "12:00", status: "confirmed", name: "Тимур Садыков" };
   await server.api("manager").post("/api/shift-slots", { city: "severogorsk", ...booking });
   expect(await ownRows()).toMatchObject([{ startTime: "12:00", status: "not_started" }]);
   expect((await read()).roster).toEqual([]);
+});
+
+test("the start screen and «Смены» name the same booking for today, however the call and the plan stand", async () => {
+  const { server, send, rowOf } = planAt({ date });
+  server.switches.setClock(Date.parse(`${date}T06:00:00Z`));
+  const [manager, timur] = [server.api("manager"), server.api("photographer2")];
+  const shiftsToday = async () => {
+    const { mine } = (await timur.get<OpenSlotsReply>(`/api/my/open-slots?week=${date}`)).body;
+    return mine.filter(({ slot_date }) => slot_date === date);
+  };
+  const said = async () => {
+    const { earnings } = (await timur.get<{ earnings: PortalEarningsLive }>("/api/my/home")).body;
+    const rows = earnings.personalPlan?.rows.filter(({ excluded }) => !excluded) ?? [];
+    return [rows.map(({ startTime }) => startTime), (await shiftsToday()).map(({ slot_time }) => slot_time)];
+  };
+  const [booking] = await shiftsToday();
+  const call = (status: string) => manager.post("/api/shift-slots", { city: "severogorsk", id: booking?.id, status });
+  const stands = new Set<string>();
+  // Twice: the plan takes up who has confirmed, and does not let go of them by itself.
+  for (const { code } of [...SHIFT_STATUSES, ...SHIFT_STATUSES]) {
+    await call(code);
+    await send("prepare_workflow");
+    const [start, shifts] = await said();
+    expect([code, start]).toEqual([code, shifts]);
+    if (start?.length) stands.add(code);
+  }
+  expect([...stands]).toEqual(["confirmed", "no_answer1", "no_answer", "callback", "early", "prearrange", "promo"]);
+
+  await call("confirmed");
+  await send("prepare_workflow");
+  await send("set_outcome", { ...(await rowOf("Тимур Садыков")).target, outcome: "cancelled", reason: "Дождь" });
+  expect(await said()).toEqual([[], []]);
 });

@@ -1,7 +1,7 @@
 // People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
 import { type City, cardOfPerson } from "../ground/world";
 import { firstDaysOn } from "../hiring/hire";
-import { scheduleOffers } from "../shifts/places";
+import { bookingsOn, scheduleOffers } from "../shifts/places";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
 
 /** It names the person by at least one id. */
@@ -19,7 +19,11 @@ type Source = (city: City, date: string) => Offer[];
  */
 const SOURCES: readonly Source[] = [firstDaysOn, scheduleOffers];
 
-const WITHDRAWN = { schedule: "Выход снят в Сменах", hiring: "Выход изменился в Найме" };
+function withdrawalLabel({ city, date }: Plan, { employeeId }: Row, kind: Offer["kind"]): string {
+  if (kind === "hiring") return "Выход изменился в Найме";
+  return bookingsOn(city, date).has(employeeId) ? "Запись в Сменах ещё не подтверждена" : "Выход снят в Сменах";
+}
+
 const OUTING_FIELDS = ["start", "end", "locationName"] as const;
 
 export function offersFor({ city, date }: Plan): Offer[] {
@@ -35,18 +39,19 @@ function sourceOf({ kind, start, end, locationName }: Offer): NonNullable<Row["s
 }
 
 /** False when the source says what it said before. A field that somebody has corrected stays as it is. */
-function followSource({ city }: Plan, row: Row, offer: Offer | undefined): boolean {
+function followSource(plan: Plan, row: Row, offer: Offer | undefined): boolean {
   const { source } = row;
   if (!source || row.outcome) return false;
   if (!offer) {
-    if (source.isWithdrawn) return false;
+    const label = withdrawalLabel(plan, row, source.kind);
+    if (source.isWithdrawn && (!row.review || row.review.label === label)) return false;
     source.isWithdrawn = true;
-    row.review = { label: WITHDRAWN[source.kind], targetDate: "" };
+    row.review = { label, targetDate: "" };
     return true;
   }
   const { employeeId = "" } = offer;
   // Also in place of one that was deleted.
-  const gainsCard = employeeId !== "" && employeeId !== row.employeeId && !cardOfPerson(city, row.employeeId);
+  const gainsCard = employeeId !== "" && employeeId !== row.employeeId && !cardOfPerson(plan.city, row.employeeId);
   const moved = OUTING_FIELDS.filter((field) => offer[field] !== source[field]);
   if (!moved.length && !source.isWithdrawn && !gainsCard) return false;
   for (const field of moved) if (row[field] === source[field]) row[field] = offer[field];

@@ -20,7 +20,7 @@ import { type Cabinet, cabinetRead, cabinetWrite } from "./photographer";
 const REASONS = {
   ready: "",
   no_workday: "Рабочий день ещё не начат",
-  no_shift: "У тебя сегодня нет выхода",
+  no_shift: "Откроется с началом смены",
   not_issued: "",
   sold_out: "Весь выданный товар продан",
   closed: "День закрыт, продажи не принимаются",

@@ -3,7 +3,7 @@ import type { OpenSlot } from "../../contracts/shifts";
 import { mondayOf, weekdayIndex } from "../../lib/domain/calendar";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { COMING_STATUSES } from "../../lib/domain/shift-board";
+import { COMING_STATUSES, hasOpenCall, isUnanswered } from "../../lib/domain/shift-board";
 import type { Offer } from "../day-plan/sources";
 import type { City } from "../ground/world";
 import { bookedEmployee, inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
@@ -58,16 +58,24 @@ export function uncalledCount(city: City): number {
   return slots.filter((slot) => isUncalled(slot) && isStillAhead(slot.date, slot.time)).length;
 }
 
+/** By employee, their first arrival of the day: of those that they have confirmed, else of all that still stand. */
+export function bookingsOn(city: City, date: string): Map<string, Slot> {
+  const rankOf = ({ status }: Slot) => Number(isUnanswered(status)) * 2 + Number(hasOpenCall(status));
+  const bookings = new Map<string, Slot>();
+  const standing = inBoardOrder(slotsOn(city, date)).filter(holdsPlace);
+  for (const slot of standing.sort((one, other) => rankOf(one) - rankOf(other))) {
+    // Whoever left the city or the work today may have come before that.
+    const employeeId = bookedEmployee(city, slot);
+    if (employeeId && !bookings.has(employeeId)) bookings.set(employeeId, slot);
+  }
+  return bookings;
+}
+
 /** For the day plan: everybody with a card who has confirmed, with their first arrival of the day. */
 export function scheduleOffers(city: City, date: string): Offer[] {
-  const coming = inBoardOrder(slotsOn(city, date))
-    .filter(({ status }) => COMING_STATUSES.includes(status))
-    .map((slot) => ({ time: slot.time, employeeId: bookedEmployee(city, slot) }));
-  // Whoever left the city or the work today may have come before that.
-  return coming
-    .filter((each, index) => coming.findIndex(({ employeeId }) => employeeId === each.employeeId) === index)
-    .filter(({ employeeId }) => employeeId)
-    .map(({ employeeId, time }) => ({ kind: "schedule", employeeId, start: time, end: "", locationName: "" }));
+  return [...bookingsOn(city, date)]
+    .filter(([, { status }]) => COMING_STATUSES.includes(status))
+    .map(([employeeId, { time }]) => ({ kind: "schedule", employeeId, start: time, end: "", locationName: "" }));
 }
 
 /** Nobody is hired for a day that is further away. */

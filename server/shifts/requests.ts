@@ -2,6 +2,7 @@
 import type { OpenSlotsReply, ShiftSlot } from "../../contracts/shifts";
 import { datesOfWeek, REQUESTED, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asRecord, asText } from "../../lib/parse";
+import { planOf } from "../day-plan/plans";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { readChoice, readDate } from "../ground/fields";
@@ -9,6 +10,7 @@ import { Refusal } from "../ground/http";
 import { scopedReceipt } from "../ground/offline/receipts";
 import { isPhotographer } from "../ground/rights";
 import { read, write } from "../ground/route";
+import type { City } from "../ground/world";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet, mayOpenCabinet } from "../portal/photographer";
 import { addSlot, removeSlots, type SlotFields, twinOf, WITHDRAWAL } from "./bookings";
 import { holdsPlace, openCellsOn } from "./places";
@@ -29,18 +31,32 @@ function requestOf({ employee }: Cabinet, date: string, time: string): SlotField
   return { date, time, name: employee.fullName, phone: employee.phone, status: REQUESTED, employeeId: employee.id };
 }
 
-function ownSlots({ city, employee }: Cabinet, monday: string): ShiftSlot[] {
-  return slotsOfWeek(city, monday)
-    .filter((slot) => bookedEmployee(city, slot) === employee.id && holdsPlace(slot))
+/** A manager may take somebody out of the day's plan and leave the booking on the board. */
+function isOffInPlan(city: City, employeeId: string, { date }: Slot): boolean {
+  const rows = planOf(city, date).rows.filter((row) => row.employeeId === employeeId);
+  return rows.length > 0 && rows.every(({ outcome }) => outcome === "cancelled" || outcome === "replaced");
+}
+
+function standingSlots({ city, employee }: Cabinet, monday: string): Slot[] {
+  return slotsOfWeek(city, monday).filter((slot) => bookedEmployee(city, slot) === employee.id && holdsPlace(slot));
+}
+
+function ownSlots(cabinet: Cabinet, monday: string): ShiftSlot[] {
+  const { city, employee } = cabinet;
+  return standingSlots(cabinet, monday)
+    .filter((slot) => !isOffInPlan(city, employee.id, slot))
     .map(slotRow);
 }
 
 /** Without those at whose time the person is booked again. */
-function calledOffSlots({ city, employee }: Cabinet, monday: string): ShiftSlot[] {
+function calledOffSlots(cabinet: Cabinet, monday: string): ShiftSlot[] {
+  const { city, employee } = cabinet;
   const dates = datesOfWeek(monday);
-  return [...calledOffIn(city).values()]
-    .filter((slot) => dates.includes(slot.date) && bookedEmployee(city, slot) === employee.id && !twinOf(city, slot))
-    .map(slotRow);
+  const deleted = [...calledOffIn(city).values()].filter(
+    (slot) => dates.includes(slot.date) && bookedEmployee(city, slot) === employee.id && !twinOf(city, slot),
+  );
+  const offInPlan = standingSlots(cabinet, monday).filter((slot) => isOffInPlan(city, employee.id, slot));
+  return [...deleted, ...offInPlan].map(slotRow);
 }
 
 function openSlotsReply({ input }: Call, cabinet: Cabinet): OpenSlotsReply {

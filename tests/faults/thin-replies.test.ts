@@ -575,6 +575,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     before: stakeAnna,
   },
   {
+    reads: "/api/my/duels",
+    screen: "duels",
+    login: "photographer",
+    look: "#portalDuelsList .rival-row",
+    mount: (server) => mountCabinet("duels", "photographer", { server }),
+  },
+  {
     reads: "/api/my/home",
     screen: "today",
     login: "photographer",

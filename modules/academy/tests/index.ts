@@ -162,7 +162,8 @@ export function createTests(academy: Academy): AcademyScreen {
       click: {
         ...Object.fromEntries(whileIdle),
         "acad-test": start,
-        "acad-submit": submissions.submit,
+        // It stands where «Дальше» has stood.
+        "acad-submit": () => (stepper.isMeantForLast() ? undefined : submissions.submit()),
         "acad-submit-later": submissions.submitLater,
       },
     },

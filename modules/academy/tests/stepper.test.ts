@@ -12,8 +12,14 @@ function begin() {
   const state: LearnerState = { tab: "path", view: "test", test: { questions } as AcademyTestRead };
   const changed = vi.fn();
   const stepper = createStepper({ state }, changed);
-  const press = (mark: string, value: string) => stepper.click[mark]?.(value, document.body, new MouseEvent("click"));
-  return { state, changed, stepper, press };
+  function hand(type: "pointerdown" | "click"): MouseEvent {
+    const event = new MouseEvent(type);
+    Object.defineProperty(event, "timeStamp", { value: performance.now() });
+    dispatchEvent(event);
+    return event;
+  }
+  const press = (mark: string, value: string) => stepper.click[mark]?.(value, document.body, hand("click"));
+  return { state, changed, stepper, press, comeDown: () => hand("pointerdown") };
 }
 
 test("a single choice leads on by itself, and the second half of a double tap does not answer the next question", () => {
@@ -25,11 +31,27 @@ test("a single choice leads on by itself, and the second half of a double tap do
   vi.advanceTimersByTime(1);
   press("acad-pick", "1");
   expect([state.testStep, state.testAnswers]).toEqual([1, { a: [2] }]);
-  vi.advanceTimersByTime(350);
+  vi.advanceTimersByTime(400);
   for (const option of ["1", "0", "1"]) press("acad-pick", option);
   vi.advanceTimersByTime(5000);
   expect([state.testStep, state.testAnswers]).toEqual([1, { a: [2], b: [0] }]);
 });
+
+test.each(["next", "prev"])(
+  "a finger that comes down just before the test moves on steps over no question (%s)",
+  (way) => {
+    const { state, press, comeDown } = begin();
+    press("acad-pick", "0");
+    vi.advanceTimersByTime(550);
+    comeDown();
+    vi.advanceTimersByTime(100);
+    press("acad-step", way);
+    expect(state.testStep).toBe(1);
+    vi.advanceTimersByTime(400);
+    press("acad-step", "next");
+    expect(state.testStep).toBe(2);
+  },
+);
 
 test("steps stay among the questions, and a test that was left does not move on", () => {
   const { state, press, changed } = begin();

@@ -1,5 +1,6 @@
 // One question at a time: which is shown, and what has been picked.
 import type { AcademyTestRead } from "../../../contracts/academy";
+import { wasTooSoon } from "../../../lib/dom/not-taken";
 import type { Actions } from "../../../lib/screen/actions";
 import type { Academy } from "../frame/screen";
 
@@ -15,13 +16,13 @@ declare module "../frame/state" {
 }
 
 const ADVANCE_MS = 600;
-/** A second tap meant for the question that has just gone must not answer the next one. */
-const SETTLE_MS = 350;
 
 interface Stepper {
   click: NonNullable<Actions["click"]>;
   /** Before a check, and whenever the test leaves the screen. */
   stopAdvance(): void;
+  /** The test has moved on by itself under the finger, which was meant for the question before. */
+  isMeantForLast(): boolean;
 }
 
 /** `changed` stores the draft and repaints the test. */
@@ -31,6 +32,7 @@ export function createStepper({ state }: Pick<Academy, "state">, changed: () => 
 
   const questions = () => state.test?.questions ?? [];
   const stopAdvance = () => clearTimeout(timer);
+  const isMeantForLast = () => wasTooSoon(advancedAt);
 
   function show(step: number): void {
     stopAdvance();
@@ -47,7 +49,7 @@ export function createStepper({ state }: Pick<Academy, "state">, changed: () => 
   function pick(option: number): void {
     const step = state.testStep ?? 0;
     const question = questions()[step];
-    if (!question || performance.now() - advancedAt < SETTLE_MS) return;
+    if (!question || isMeantForLast()) return;
     const picked = state.testAnswers?.[question.id] ?? [];
     const isMulti = question.qtype === "multi";
     const toggled = picked.includes(option) ? picked.filter((other) => other !== option) : [...picked, option];
@@ -60,9 +62,10 @@ export function createStepper({ state }: Pick<Academy, "state">, changed: () => 
 
   return {
     stopAdvance,
+    isMeantForLast,
     click: {
       "acad-pick": (option) => pick(Number(option)),
-      "acad-step": (way) => show((state.testStep ?? 0) + (way === "next" ? 1 : -1)),
+      "acad-step": (way) => !isMeantForLast() && show((state.testStep ?? 0) + (way === "next" ? 1 : -1)),
       "acad-goto-q": (place) => show(Number(place) || 0),
     },
   };

@@ -9,7 +9,7 @@ export const LEASE_MS = 86_400_000;
 /** The members of a reply whose rows may each carry a lease of their own. */
 const LEASED_LISTS = (
   "cities items documents folders employees slots rows templates tasks rules inventory lines shifts plans " +
-  "galleries events issues offlineArenaDays duels photo city moderationDuels cityDuels"
+  "galleries events issues offlineArenaDays duels photo city otherChallenges moderationDuels cityDuels"
 ).split(" ");
 
 /** Good enough to keep a reply for display; a read-only lease passes too. */

@@ -1,15 +1,16 @@
 import type { OutboxEntry, ScopedConfirmation, ScopedKind, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
+import { isStorageFailure } from "../../../lib/device-database";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asText } from "../../../lib/parse";
-import { withoutFiles } from "./bodies";
-import { idPrefix } from "./confirmation-rows";
+import { chainedTo, withoutFiles } from "./bodies";
+import { heldConfirmations, holdConfirmations, idPrefix } from "./confirmation-rows";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { accessFence } from "./fence";
 import { familyOfRow, isScopedKind } from "./kinds";
 import { presentHooks } from "./owners";
-import { readStored } from "./queue";
+import { queueRecords, readStored } from "./queue";
 import { receiptFlaw } from "./receipts";
 import { isInScope } from "./rights";
 import { OFFLINE } from "./state";
@@ -54,6 +55,23 @@ function followerOf({ path, actorRef, meta: { next, ...meta } }: OutboxEntry, bo
   return { ...fresh, path, actorRef, body, meta };
 }
 
+/** A full device still deletes, and has room for the confirmations once the entries with their files are gone. */
+async function makeRoom(): Promise<void> {
+  const waiting = await queueRecords();
+  const done = heldConfirmations().filter(({ entry }) => !chainedTo(entry, waiting).length);
+  await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", async (open) => {
+    for (const { entry } of done) {
+      open.store(OFFLINE.STORE).delete(entry.id);
+      await dropCommandDraft(open, entry, "confirmed");
+    }
+  });
+  const note = ({ store }: OpenTransaction) => {
+    for (const { confirmation } of done) store(OFFLINE.SNAPSHOTS).put(confirmation);
+  };
+  await transactOutbox(OFFLINE.SNAPSHOTS, "readwrite", note);
+  holdConfirmations(heldConfirmations().filter((each) => !done.includes(each)));
+}
+
 /**
  * Replaces a proven entry by its confirmation in one transaction, so a write is never both and never neither.
  * False when another tab was first.
@@ -63,8 +81,9 @@ export async function confirmScoped(entry: OutboxEntry, reply: Reply): Promise<b
   if (!fence.holds()) throw new Error(IDENTITY_MOVED);
   await demandProof(entry, reply);
   if (!fence.holds()) throw new Error(IDENTITY_MOVED);
+  let stored: OutboxEntry | undefined;
   async function confirm(open: OpenTransaction): Promise<boolean> {
-    const stored = await readStored(open, entry);
+    stored = await readStored(open, entry);
     if (!fence.holds()) throw new Error(NOT_STORED);
     if (!stored || !isScopedKind(stored.meta.kind) || !isInScope(stored)) return false;
     open.store(OFFLINE.SNAPSHOTS).put(confirmationOf(stored, stored.meta.kind, reply));
@@ -74,6 +93,15 @@ export async function confirmScoped(entry: OutboxEntry, reply: Reply): Promise<b
     await dropCommandDraft(open, stored, "confirmed");
     return true;
   }
-  const isStored = await transactOutbox([OFFLINE.STORE, OFFLINE.SNAPSHOTS], "readwrite", confirm, NOT_STORED);
+  function hold(error: unknown): true {
+    const kind = stored?.meta.kind;
+    if (!isStorageFailure(error) || !stored || !isScopedKind(kind) || presentHooks(kind).next?.(stored, reply))
+      throw error;
+    holdConfirmations([...heldConfirmations(), { entry: stored, confirmation: confirmationOf(stored, kind, reply) }]);
+    return true;
+  }
+  const places = [OFFLINE.STORE, OFFLINE.SNAPSHOTS];
+  const isStored = await transactOutbox(places, "readwrite", confirm, NOT_STORED).catch(hold);
+  if (heldConfirmations().length) await makeRoom().catch(() => {});
   return isStored && fence.holds() && isInScope(entry);
 }

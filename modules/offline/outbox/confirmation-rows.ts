@@ -1,13 +1,36 @@
-import type { ScopedConfirmation } from "../../../contracts/outbox";
+import type { OutboxEntry, ScopedConfirmation } from "../../../contracts/outbox";
 import { idsStartingWith, type OpenTransaction } from "./database";
 import { OFFLINE } from "./state";
+import { noteChange } from "./stillness";
 
 export const idPrefix = (actor: string) => `${actor}|scoped-confirmation|`;
+
+interface HeldConfirmation {
+  entry: OutboxEntry;
+  confirmation: ScopedConfirmation;
+}
+
+/**
+ * What a full device has no room to note. For this page these entries have left. In the database one stays for as long as
+ * others stand on it: the next page then sends it again, and hears the same.
+ */
+let held: readonly HeldConfirmation[] = [];
+
+export const heldConfirmations = () => held;
+
+export function holdConfirmations(next: readonly HeldConfirmation[]): void {
+  held = next;
+  noteChange();
+}
+
+export const isConfirmedHere = ({ id }: OutboxEntry) => held.some(({ entry }) => entry.id === id);
 
 export async function readConfirmations(
   { store, read }: OpenTransaction,
   actor: string,
 ): Promise<ScopedConfirmation[]> {
   const rows = await read<ScopedConfirmation[]>(store(OFFLINE.SNAPSHOTS).getAll(idsStartingWith(idPrefix(actor))));
-  return rows.filter((row) => row.type === "scoped-confirmation" && row.schema === 1 && row.actorRef === actor);
+  return [...rows, ...held.map(({ confirmation }) => confirmation)].filter(
+    (row) => row.type === "scoped-confirmation" && row.schema === 1 && row.actorRef === actor,
+  );
 }

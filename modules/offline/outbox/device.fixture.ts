@@ -6,6 +6,7 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
 import type { AppState } from "../../../contracts/state";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
+import { holdConfirmations } from "./confirmation-rows";
 import { pwa } from "./index";
 import { bringSending } from "./sending";
 import { cancelRetryTimer, OFFLINE } from "./state";
@@ -141,6 +142,7 @@ export async function openDevice(profile = MANAGER) {
   async function reload(user = state.profile ?? profile): Promise<void> {
     pwa.pauseAccess();
     await settled();
+    holdConfirmations([]);
     Object.assign(OFFLINE, { paused: false, identityEpoch: 0 });
     Object.assign(STORAGE, { readError: null, writeError: null });
     state.profile = far.user = user;

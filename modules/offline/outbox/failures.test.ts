@@ -138,11 +138,34 @@ test("a full device says so until a write succeeds again, and keeps what it has"
   FAILURES["write meets a full device"]?.(device, () => isFull);
   await expect(queueCommand("command-2")).rejects.toMatchObject({ name: "QuotaExceededError", message: full });
   await device.flush();
-  expect([keysOf(await pwa.queuedEntries()), pwa.storageStatus().writeError]).toEqual([["command-1"], full]);
-  expect(device.toasts).toEqual([expect.stringContaining("Часть записей не отправлена")]);
+  expect([device.far.applied, await pwa.queuedEntries(), pwa.storageStatus().writeError]).toEqual([
+    ["command-1"],
+    [],
+    full,
+  ]);
   isFull = false;
-  await device.wait(300_000);
-  expect([await pwa.queuedEntries(), pwa.storageStatus().writeError]).toEqual([[], null]);
+  await queueCommand("command-2");
+  expect([keysOf(await pwa.queuedEntries()), pwa.storageStatus().writeError]).toEqual([["command-2"], null]);
+});
+
+test("what the server has confirmed leaves a full device at once, and is sent once", async () => {
+  const device = await openDevice();
+  const keys = ["plan-0001", "plan-0002", "command-1"];
+  for (const key of keys) await queueCommand(key, { entityKey: key.startsWith("plan") ? "plan" : key });
+  // As in the browser: a transaction with anything to store in it is undone, and one that only deletes goes through.
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  for (let round = 0; round < 3; round++) {
+    await device.flush();
+    await device.wait(300_000);
+  }
+  const sent = device.far.requests.map(({ body }) => body.clientKey).filter(Boolean);
+  const { pending, confirmed } = await pwa.actionsSnapshot();
+  expect([sent.sort(), pending, keysOf(confirmed).sort()]).toEqual([keys.toSorted(), [], keys.toSorted()]);
+  expect(device.toasts.join()).not.toContain("не отправлена");
+  await device.reload();
+  expect(await pwa.queueRecords()).toEqual([]);
 });
 
 test("a full phone sends all that it holds, although it can note no end of it", async () => {

@@ -1,7 +1,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isSameWrite } from "./bodies";
-import { readConfirmations } from "./confirmation-rows";
+import { isConfirmedHere, readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { notifyQueueChanged } from "./events";
 import { actingRef } from "./fence";
@@ -17,8 +17,9 @@ export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
   return rows.sort((a, b) => a.createdAt - b.createdAt);
 }
 
-export function readEntries({ store, read }: OpenTransaction): Promise<OutboxEntry[]> {
-  return read(store(OFFLINE.STORE).getAll());
+export async function readEntries({ store, read }: OpenTransaction): Promise<OutboxEntry[]> {
+  const rows = await read<OutboxEntry[]>(store(OFFLINE.STORE).getAll());
+  return rows.filter((row) => !isConfirmedHere(row));
 }
 
 /** The stored row, as long as it still is this write: another tab may have delivered or removed it. */
@@ -27,7 +28,7 @@ export async function readStored(
   entry: OutboxEntry,
 ): Promise<OutboxEntry | undefined> {
   const stored = await read<OutboxEntry | undefined>(store(OFFLINE.STORE).get(entry.id));
-  return stored && isSameWrite(stored, entry) ? stored : undefined;
+  return stored && !isConfirmedHere(stored) && isSameWrite(stored, entry) ? stored : undefined;
 }
 
 /** Nearly always nothing waits, and screens ask at every tick. */

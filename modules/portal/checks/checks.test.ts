@@ -289,6 +289,25 @@ test("a check that a full device cannot keep blames the device, not the network"
   expect(textOf("#betaCheckError")).toContain("Память устройства заполнена. Новые данные не сохранены");
 });
 
+test.each(["the list", "the next start"])(
+  "a check that a full phone could not note on a silent line holds up no other once %s has it",
+  async (place) => {
+    const { server } = await openChecks();
+    server.switches.dropReply({ ...CHECK, times: 1 });
+    const lists = place === "the list" ? undefined : server.switches.cut({ method: "GET", path: "/api/my/checks" });
+    const full = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+      throw new DOMException("full", "QuotaExceededError");
+    });
+    await punch("800");
+    full.mockRestore();
+    lists?.off();
+    if (lists) await openChecks(server);
+    await expect.poll(() => durableKeys(INTENT_PREFIX)).toEqual([]);
+    await punch("900");
+    await expect.poll(() => entered(server)).toEqual([800, 900]);
+  },
+);
+
 test("a check left over from the city before a move is given up after a question, and the next one goes", async () => {
   const { server } = await openChecks();
   const actor = `emp:${server.account("photographer").employeeId}`;

@@ -92,6 +92,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   async function withSound(start: () => Promise<boolean>, isLive: boolean): Promise<boolean> {
     const scope = receiptSoundScope();
     const isFresh = await start();
+    waiting.letGoListed(read.data?.checks ?? []);
     if (isFresh) askGame((game) => game.receiptSoundRead(lastReply, scope, isLive));
     else if (read.status.failure) askGame((game) => game.receiptSoundReset(scope));
     return isFresh;

@@ -82,7 +82,15 @@ export function createChecks(host: Host) {
   }
 
   const isListed = (key: string) => day.held()?.checks.some(({ client_key }) => client_key === key) === true;
-  const newCheck = createNewCheck(host, { dialog, waiting, restored, isListed, present, celebrate });
+  const newCheck = createNewCheck(host, {
+    dialog,
+    waiting,
+    restored,
+    isListed,
+    readList: day.refresh,
+    present,
+    celebrate,
+  });
   const { openEditCheck } = createCorrection(host, { dialog, day, moneyChanged: announceShiftMoney });
 
   const tab: PortalTab = {

@@ -43,13 +43,18 @@ interface NewCheckParts {
   restored: Promise<unknown>;
   /** Whether the server's list of the day has the check. */
   isListed(key: string): boolean;
+  /** Nobody knows whether the server has the last one. */
+  readList(): unknown;
   /** Shows a proven receipt. It may throw; the check is stored all the same. */
   present(receipt: Reply, key: string): void;
   /** Only once the person knows that the check is saved. */
   celebrate(receipt: Reply): void;
 }
 
-export function createNewCheck(host: Host, { dialog, waiting, restored, isListed, present, celebrate }: NewCheckParts) {
+export function createNewCheck(
+  host: Host,
+  { dialog, waiting, restored, isListed, readList, present, celebrate }: NewCheckParts,
+) {
   let opening: DialogUse | undefined;
   /** What a quick button has asked for. An unconfirmed check may stand in the field instead. */
   let wanted = 0;
@@ -252,7 +257,9 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       if (ending.kind === "proven") askGame((game) => game.receiptSoundAck?.(ending.reply, soundScope, isRepeat));
       report(ending, envelope, sentFrom);
       dialog.setBusy(false);
-      if (ending.kind === "unsettled") checkIntent.markTold(actor, key);
+      if (ending.kind !== "unsettled") return;
+      checkIntent.markTold(actor, key);
+      void readList();
     }
 
     if (envelope.expected_city !== host.state.profile?.city)

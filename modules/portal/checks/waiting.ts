@@ -6,7 +6,7 @@ import { dayAndMonth } from "../../../lib/domain/calendar";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
 import { earlierDayOf, queuedWrites } from "../writes/send";
-import { type WaitingCheck, waitingOf } from "./record";
+import { type CheckRow, type WaitingCheck, waitingOf } from "./record";
 
 /** A damaged one is reported by the dialog. */
 function unsettledIntent(): PortalCheckEnvelope | undefined {
@@ -54,6 +54,18 @@ export function createWaitingChecks(host: Host) {
     return look();
   }
 
+  /** The server has it after all. Neither its answer nor the outbox of a full phone could say so, and it would hold up the next one. */
+  function letGoListed(listed: readonly CheckRow[]): void {
+    const intent = unsettledIntent();
+    const key = intent?.client_key ?? "";
+    if (
+      intent &&
+      checkIntent.wasTold(intent.expected_actor, key) &&
+      listed.some(({ client_key }) => client_key === key)
+    )
+      checkIntent.confirm(intent.expected_actor, key);
+  }
+
   /** The server has refused it, and what was in its way may be gone. */
   async function retry(key: string): Promise<void> {
     const entry = (await queuedWrites(CHECK_PATH)).find(({ body }) => body.client_key === key);
@@ -68,6 +80,7 @@ export function createWaitingChecks(host: Host) {
     list,
     look,
     take,
+    letGoListed,
     retry,
     /** The stored intent has changed. */
     repaint: () => changed(),

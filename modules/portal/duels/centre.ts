@@ -9,7 +9,7 @@ import { fmtRub } from "../cabinet";
 export const DUELS_PATH = "/api/my/duels";
 export const CENTRE_FAILURE = "Не удалось загрузить зарубу";
 
-export type Centre = PortalDuelsReply;
+export type Centre = PortalDuelsReply & Required<Pick<PortalDuelsReply, "otherChallenges">>;
 
 /** What may be pressed. A command that waits on the device is not offered a second time. */
 export interface Controls {
@@ -56,6 +56,7 @@ export function parseCentre(reply: Reply, self: { employeeId: string; city: stri
     preference: { stakeAmount, stakeMinor: stakeAmount * 100 },
     duel: own?.status === "cancelled" ? null : own,
     cityDuel: ofCities?.status === "cancelled" ? null : ofCities,
+    otherChallenges: asRecords(reply.otherChallenges).map(readPhotographerDuel),
     moderationDuels: asRecords(reply.moderationDuels).map(readPhotographerDuel),
     todayShifts: colleagues,
     eligibleOpponents: free.length ? free : asRecords(reply.eligibleOpponents).map(parseShift),
@@ -65,6 +66,16 @@ export function parseCentre(reply: Reply, self: { employeeId: string; city: stri
 
 export function isLive(duel: PhotographerDuel | null): duel is PhotographerDuel {
   return duel?.status === "pending" || duel?.status === "active";
+}
+
+/** The own duel, or all challenges that wait for an answer. */
+export function ownDuelsOf({ duel, otherChallenges }: Centre): PhotographerDuel[] {
+  return duel ? [duel, ...otherChallenges] : [];
+}
+
+/** Until both have agreed a challenge binds nobody. */
+export function isBound({ duel }: Centre): boolean {
+  return duel !== null && duel.status !== "pending";
 }
 
 export function approvalsOf({ moderationDuels, duel: own }: Centre): PhotographerDuel[] {

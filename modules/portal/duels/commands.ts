@@ -13,7 +13,7 @@ import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import type { Read } from "../../../lib/screen/read";
 import { currencySign, portalProfileReadOnly, refusesInPreview } from "../cabinet";
-import { type Centre, type Controls, DUELS_PATH } from "./centre";
+import { type Centre, type Controls, DUELS_PATH, ownDuelsOf } from "./centre";
 import { challengeReview, cityDuelReview, duelReview } from "./review";
 import { placeOf, typedStake } from "./stake";
 
@@ -78,9 +78,9 @@ export function createDuelCommands(host: Host, read: Read<Centre>, repaint: () =
   const unread = new Set<FollowedWrite>();
   const sender = createSender(host);
 
-  async function run(control: HTMLElement, propose: (centre: Centre) => Proposal): Promise<void> {
-    if (refusesInPreview(host)) return;
-    await sender.run(control, async () => {
+  async function run(control: HTMLElement, propose: (centre: Centre) => Proposal): Promise<boolean> {
+    if (refusesInPreview(host)) return false;
+    return sender.run(control, async () => {
       if (!read.data) throw new Error("Рабочий день ещё не загрузился");
       const { review, ...order } = propose(read.data);
       return (await confirmArenaTerms(host, review)) ? order : undefined;
@@ -98,7 +98,7 @@ export function createDuelCommands(host: Host, read: Read<Centre>, repaint: () =
 
   function answer(kind: "confirm" | "approve", id: string, control: HTMLElement) {
     return run(control, (centre) => {
-      const duel = [centre.duel, ...centre.moderationDuels].find((each) => each?.id === id);
+      const duel = [...ownDuelsOf(centre), ...centre.moderationDuels].find((each) => each.id === id);
       return answerOf(centre, duel, `/api/my/duels/${encodeURIComponent(id)}/${kind}`, (it) => duelReview(it, kind));
     });
   }

@@ -110,9 +110,10 @@ export default defineEntry({
       return quiet && centre.data ? centre.refresh() : centre.load();
     }
 
-    function challenge(employeeId: string, control: HTMLElement): Promise<void> {
+    async function challenge(employeeId: string, control: HTMLElement): Promise<void> {
       const opponent = employeeId || document.querySelector<HTMLSelectElement>("#profileDuelOpponent")?.value;
-      return commands.challenge(opponent ?? "", duration === "day" ? null : Number(duration), control);
+      const endStake = stakes.begin(placeOf(control));
+      if (await commands.challenge(opponent ?? "", duration === "day" ? null : Number(duration), control)) endStake();
     }
 
     const tab: PortalTab = {

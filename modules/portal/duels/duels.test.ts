@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DuelCandidatesReply } from "../../../contracts/arena";
+import type { ArenaPracticeReply } from "../../../contracts/portal-duels";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
-import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { drainOutbox, press, textOf } from "../checks/checks.fixture";
 import { type Centre, parseCentre, targetCheck } from "./centre";
@@ -52,6 +53,8 @@ test("a challenge is sent as reviewed, with the length and stake that outlived a
   expect(await review(CALL_TIMUR)).toMatch(/Проверь денежный вызов.*Ты и Тимур.*120 минут.*1 200 ₽ с каждого/);
   await shown("[data-own-duel]").toContain("Твоё подтверждение принято");
   await expect.poll(() => toasts.at(-1)).toBe("Вызов отправлен");
+  // The next colleague is not challenged for the same by mistake.
+  expect(field("#portalDuelStake").value).toBe("500");
 
   await openDuels("photographer2", { server });
   expect(await review("[data-my-duel-confirm]")).toMatch(/120 минут.*1 200 ₽ с каждого/);
@@ -118,10 +121,16 @@ test("a stake that is typed while another is being saved is the next challenge's
   expect([field("#portalDuelStake").value, textOf("#portalDuelStatus")]).toEqual(["500", ""]);
 });
 
-test("a colleague's challenge is approved after its review", async () => {
-  await openDuels();
+test("a colleague's challenge that the server lets somebody approve is approved after its review", async () => {
+  const { server, post } = openArena();
+  await post("photographer2", "/api/my/duels", { date: TEST_DATE, opponentEmployeeId: MARYA, stakeAmount: 700 });
+  const { body } = await server.api("photographer2").get<Centre>("/api/my/duels");
+  const moderationDuels = [{ ...body.duel, canApprove: true }];
+  const own = (await server.api("photographer").get("/api/my/duels")).body;
+  server.switches.refuse({ method: "GET", path: "/api/my/duels" }, 200, { ...own, moderationDuels });
+  const { toasts } = await openDuels("photographer", { server });
   expect(await review("[data-my-duel-approve]")).toContain("Одобрение руководителя может сразу запустить матч");
-  await shown("#portalDuelsArena").not.toContain("ДОСТУП Ш+");
+  await expect.poll(() => toasts.at(-1)).toContain("когда согласятся оба участника");
 });
 
 test("a lost duel shows the own pay less the stake, and its result is counted as seen once", async () => {
@@ -161,6 +170,19 @@ test("a practice is offered, accepted and fixed, each after its review", async (
   press("[data-practice-refresh]");
   await review('[data-practice-action="finish"]');
   await shown("#portalArenaPractice").toMatch(/Победа в тренировке У тебя 1 чек за 30 минут.*Ещё 30 минут/);
+});
+
+test.each([
+  [1, "Приглашение отправлено"],
+  [2, "Нет сети — проверь подключение и повтори"],
+])("an invitation whose answer was lost %i times stands once, and the block shows it", async (times, told) => {
+  const { server, toasts } = await openDuels();
+  server.switches.dropReply({ method: "POST", path: "/api/my/arena-practice", times });
+  await review(`[data-practice-create="${TIMUR}"]`);
+  await shown("#portalArenaPractice").toContain("Отменить приглашение");
+  expect(toasts.at(-1)).toBe(told);
+  const { pending } = (await server.api("photographer2").get<ArenaPracticeReply>("/api/my/arena-practice")).body;
+  expect(pending).toHaveLength(1);
 });
 
 test("a preview offers no challenge, saves no stake and tells the funnel nothing", async () => {
@@ -208,7 +230,9 @@ test("the tower is read once a minute, keeps its own scope, and falls back to th
   const TOWER = { path: "/api/my/duels/tower" };
   const { server } = await mountCabinet("top");
   const chosen = () => shown('[data-duel-tower-scope][aria-pressed="true"]');
-  await shown(".tower-pinned").toMatch(/Анна Ветрова.*ТВОЁ МЕСТО/);
+  // On the podium nobody is named once more above it.
+  await shown("#portalDuelTower .tower-podium").toContain("Анна Ветрова");
+  expect(document.querySelector(".tower-pinned")).toBeNull();
   press('[data-duel-tower-scope="network"]');
   await shown("#portalDuelTower").toContain("Приморск");
   await globals.loadMyDuelTower?.({ scope: "city", quiet: true });

@@ -12,7 +12,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { fmtRub, portalProfileReadOnly } from "../cabinet";
-import { approvalsOf, type Centre, type Controls, showdownOf } from "./centre";
+import { approvalsOf, type Centre, type Controls, isBound, ownDuelsOf, showdownOf } from "./centre";
 import { portalTeamCityDuelHtml } from "./city-card";
 import { ownDuelHtml } from "./own-card";
 
@@ -24,7 +24,13 @@ const DURATIONS = [
   ["day", "Весь день"],
 ] as const;
 
-const STATES = { self: "Это ты", busy: "Уже в зарубе", free: "Можно вызвать", away: "Недоступен" };
+const STATES = {
+  self: "Это ты",
+  busy: "Уже в зарубе",
+  asked: "Ждёт ответа",
+  free: "Можно вызвать",
+  away: "Недоступен",
+};
 
 function approvalHtml(duel: PhotographerDuel, controls: Controls): Html {
   const [first, second] = duel.participants.map(({ name, avatarUrl }) => personHtml({ name, photo: avatarUrl }));
@@ -57,15 +63,21 @@ function invitationHtml(duration: string): Html {
 }
 
 export function duelsArenaHtml(centre: Centre, duration: string, controls: Controls): Html {
-  const [showdown, approvals] = [showdownOf(centre), approvalsOf(centre)];
+  const { employeeId } = centre;
+  const showdowns = ownDuelsOf(centre).map((duel) => showdownOf({ duel, employeeId }));
+  const approvals = approvalsOf(centre);
   return html`${centre.cityDuel && portalTeamCityDuelHtml(centre.cityDuel, centre.city, controls)}
     ${approvals.length > 0 && portalModerationDuelsHtml(approvals, controls)}
-    ${showdown ? ownDuelHtml(showdown, centre.date, controls) : invitationHtml(duration)}`;
+    ${showdowns.map((showdown) => showdown && ownDuelHtml(showdown, centre.date, controls))}
+    ${!isBound(centre) && invitationHtml(duration)}`;
 }
 
 function stateOf({ employeeId, busy, available }: DuelShift, centre: Centre): keyof typeof STATES {
   if (employeeId === centre.employeeId) return "self";
   if (busy) return "busy";
+  const isAsked = ({ status, participants }: PhotographerDuel) =>
+    status === "pending" && participants.some((person) => person.employeeId === employeeId);
+  if (ownDuelsOf(centre).some(isAsked)) return "asked";
   return available ? "free" : "away";
 }
 
@@ -78,7 +90,7 @@ function shiftRowHtml(shift: DuelShift, centre: Centre, controls: Controls): Htm
     startedAt && `с ${startedAt}`,
   ];
   const marks = { "data-my-duel-create": employeeId, "data-requires-write": true, disabled: !controls.mayChallenge };
-  const isOffered = state === "free" && !centre.duel && !portalProfileReadOnly();
+  const isOffered = state === "free" && !isBound(centre) && !portalProfileReadOnly();
   return html`<div class="rival-row" data-key="${employeeId}" data-state="${state}"${rowName(name)}>
     ${personHtml({ name, photo: avatarUrl, note: dotted(details.filter(Boolean)) })}
     <div class="rival-end">

@@ -74,7 +74,7 @@ function termsOf(people: HtmlValue, time: string): ArenaReview["rows"] {
 export function createPractice(host: Host, onPainted: () => void) {
   const { state } = host;
   const { portalArenaPractice: block } = findElements({ portalArenaPractice: "element" });
-  const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось обновить тренировку" });
+  const command = createCommand(host, { ...DIRECT_KEYS, asksAgain: true, failure: "Не удалось обновить тренировку" });
   const practice = createRead(host, {
     url: () => (state.portalAs ? undefined : "/api/my/arena-practice"),
     bare: true,
@@ -109,6 +109,8 @@ export function createPractice(host: Host, onPainted: () => void) {
       const outcome = await command.send(write);
       // A conflict means that the match has moved on, and the card with it.
       if (report(host, outcome, success) || outcome.kind === "conflict") await practice.reload();
+      // Nobody knows whether the rival has it. On a dead line the card stays as it is.
+      else if (outcome.kind === "unanswered") await practice.refresh();
     } finally {
       isBusy = false;
     }

@@ -6,7 +6,16 @@ import { marksHtml } from "../../../lib/dom/marks";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { fmtRub } from "../cabinet";
-import { awaitsOwnWord, type Centre, type Controls, hasWon, type Showdown, showdownOf, signedMoney } from "./centre";
+import {
+  awaitsOwnWord,
+  type Centre,
+  type Controls,
+  hasWon,
+  isBound,
+  type Showdown,
+  showdownOf,
+  signedMoney,
+} from "./centre";
 
 const STATUS_WORDS: Readonly<Record<string, string>> = {
   pending: "ждёт подтверждения",
@@ -50,7 +59,8 @@ function actionsHtml(centre: Centre, controls: Controls): Html {
   if (!showdown) return challengeHtml(centre, controls);
   const { duel } = showdown;
   if (duel.status === "settled") return resultHtml(showdown);
-  if (!awaitsOwnWord(showdown)) return html`<span class="note">Открой вкладку «Зарубы»</span>`;
+  if (!awaitsOwnWord(showdown))
+    return isBound(centre) ? html`<span class="note">Открой вкладку «Зарубы»</span>` : challengeHtml(centre, controls);
   const marks = { "data-my-duel-confirm": duel.id, disabled: !controls.mayAnswer(duel) };
   return buttonHtml({ label: "Подтвердить", kind: "main", marks });
 }

@@ -38,7 +38,7 @@ export function typedStake(place: StakePlace, most = Infinity): number | undefin
 }
 
 export function createStakes(host: Host, centre: Read<Centre>, repaint: () => void) {
-  const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось сохранить" });
+  const command = createCommand(host, { ...DIRECT_KEYS, asksAgain: true, failure: "Не удалось сохранить" });
   /** What was typed and not saved: no read replaces it. */
   const drafts = new Map<StakePlace, string>();
   /** The text that was sent last: while it is on its way, only another one can be saved. */
@@ -109,5 +109,17 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
     </div>`;
   }
 
-  return { edit, save: saveMyDuelPreference, formHtml };
+  /** What was typed for one challenge is no other's. Call what it answers once that one is on its way. */
+  function begin(place: StakePlace): () => void {
+    const typed = drafts.get(place);
+    return () => {
+      if (drafts.get(place) !== typed) return;
+      drafts.delete(place);
+      repaint();
+      const field = fieldOf(place);
+      if (field) field.value = savedText();
+    };
+  }
+
+  return { begin, edit, save: saveMyDuelPreference, formHtml };
 }

@@ -43,7 +43,9 @@ export function floorsHtml(tower: DuelTowerReply): Html {
     return emptyHtml({ icon: "trophy", title: "Башня ещё пуста", text: "Первая завершённая заруба откроет рейтинг." });
   const steps = items.slice(0, 3).map((row) => stepOf(row, tower));
   const floors = items.map((row) => floorOf(row, tower));
-  return html`${self && html`<div class="tower-pinned"><span class="note">Закреплено</span>${standingsHtml("Закреплено", [floorOf(self, tower, true)])}</div>`}
+  // Whoever is on the podium is named right below.
+  const isPinned = self && !steps.some(({ key }) => key === self.employeeId);
+  return html`${isPinned && html`<div class="tower-pinned"><span class="note">Закреплено</span>${standingsHtml("Закреплено", [floorOf(self, tower, true)])}</div>`}
     <div class="tower-podium">${podiumHtml("Тройка лидеров", steps)}</div>
     ${standingsHtml("Башня заруб", floors)}`;
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { TaskListReply } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
 import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
-import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { dialog, press, submit, textOf } from "../checks/checks.fixture";
 import { buildAttention, parseHome, statusMeta } from "./model";
@@ -59,6 +59,16 @@ test("whoever was staked by their manager reads it on the board, and what it has
   await arena.act(id, "finish");
   await tick(60);
   await shown("[data-day-duel]").toMatch(/−500 ₽$/);
+});
+
+test("whoever is challenged reads it on the board, and a tap leads to the challenge", async () => {
+  const arena = openArena();
+  const terms = { date: TEST_DATE, opponentEmployeeId: ANNA, stakeAmount: 700 };
+  await arena.post("photographer2", "/api/my/duels", terms);
+  await openBoard(arena.server);
+  expect(textOf("[data-day-duel]")).toMatch(/^Вызов на зарубу ?Тимур .*ставка 700 ₽$/);
+  press("[data-day-duel]");
+  await shown("[data-own-duel]").toContain("Подтвердить зарубу");
 });
 
 test("a check shows at once, also while an older read is still on its way", async () => {

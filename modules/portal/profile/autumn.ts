@@ -40,7 +40,7 @@ export function createAutumn(host: Host) {
   });
   const form = page.portalAutumnStatusForm;
   const days = [...form.querySelectorAll<HTMLInputElement>(".autumn-self-days input")];
-  const command = createCommand(host, { failure: "Не удалось сохранить график" });
+  const command = createCommand(host, { asksAgain: true, failure: "Не удалось сохранить график" });
   const say = statusLine(page.autumnSelfSaveState);
   let revision = 0;
   let isEdited = false;

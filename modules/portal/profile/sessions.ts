@@ -77,8 +77,8 @@ export function createSessions(host: Host) {
 
   async function revokeMySession(sessionId: string, button: HTMLElement): Promise<void> {
     const outcome = await whileDisabled([button], () => end(sessionId));
-    if (isFailed(outcome)) return host.toast(outcome.message, "warn");
-    host.toast("Сессия завершена", "success");
+    if (isFailed(outcome)) host.toast(outcome.message, "warn");
+    else host.toast("Сессия завершена", "success");
     await loadMySecurity();
   }
 

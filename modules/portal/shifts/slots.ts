@@ -62,7 +62,7 @@ export function createSlots(host: Host) {
       ],
     });
     patch(elements.portalWeekBar, html`${weekStepperHtml(monday(), "portalWeek")}${quick}`);
-    patch(elements.portalMine, week ? mineHtml(week) : html``);
+    patch(elements.portalMine, week ? mineHtml(week, host.city.today()) : html``);
     patch(elements.portalSlots, week ? openSlotsHtml(week) : html``);
   }
 

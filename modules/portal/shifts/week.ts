@@ -5,7 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { OpenSlot, ShiftSlot } from "../../../contracts/shifts";
 import { html } from "../../../lib/dom/html";
 import { rowName } from "../../../lib/dom/row-name";
-import { isUnanswered } from "../../../lib/domain/shift-board";
+import { CALL_IS_OPEN, hasOpenCall, isUnanswered } from "../../../lib/domain/shift-board";
 import { parseSlots } from "../../../lib/domain/shift-replies";
 import { asRecords, asText } from "../../../lib/parse";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -52,24 +52,27 @@ export function weekStepperHtml(monday: string, name: string): Html {
   });
 }
 
-function standingHtml({ id, status }: ShiftSlot) {
-  if (!isUnanswered(status)) return chipHtml("подтверждено", "good");
+function standingHtml({ id, status, slot_date }: ShiftSlot, today: string) {
+  if (!isUnanswered(status)) {
+    const isOpen = slot_date >= today && hasOpenCall(status);
+    return [chipHtml("подтверждено", "good"), isOpen && html`<span class="note">${CALL_IS_OPEN}</span>`];
+  }
   return [
     chipHtml("на подтверждении", "warn"),
     buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } }),
   ];
 }
 
-function entryHtml(slot: ShiftSlot, isCalledOff: boolean): Html {
+function entryHtml(slot: ShiftSlot, isCalledOff: boolean, today: string): Html {
   const { id, slot_date, slot_time } = slot;
-  const standing = isCalledOff ? chipHtml("отменено управляющим", "bad") : standingHtml(slot);
-  return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
+  const standing = isCalledOff ? chipHtml("отменено управляющим", "bad") : standingHtml(slot, today);
+  return html`<div class="my-entry" data-key="${id}"${rowName(`${portalDayLabel(slot_date)}, ${slot_time.slice(0, 5)}`)}><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time><span class="my-standing">${standing}</span></div>`;
 }
 
-export function mineHtml({ mine, calledOff }: OwnWeek): Html {
+export function mineHtml({ mine, calledOff }: OwnWeek, today: string): Html {
   const entries = [...mine, ...calledOff].sort((one, other) => momentOf(one).localeCompare(momentOf(other)));
   if (!entries.length) return html`<p class="portal-caption">Записи на эту неделю пока нет.</p>`;
-  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list">${entries.map((slot) => entryHtml(slot, calledOff.includes(slot)))}</div>`;
+  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list my-entries">${entries.map((slot) => entryHtml(slot, calledOff.includes(slot), today))}</div>`;
 }
 
 export function openSlotsHtml({ open }: OwnWeek): Html {

@@ -113,6 +113,9 @@ function rowHtml(row: PortalTopRow, metric: Metric, meme?: Html): Html {
   </div>`;
 }
 
+/** Those who lead stand in the list's first rows anyway. */
+const IN_SIGHT = 3;
+
 export function topBoardHtml(board: Board, placeLabel: string, memes: Memes): Html {
   const { metric, rows, own, awards } = board;
   if (!rows.length) {
@@ -122,9 +125,10 @@ export function topBoardHtml(board: Board, placeLabel: string, memes: Memes): Ht
       text: "Рейтинг появится после закрытых смен",
     });
   }
+  const isInSight = rows.slice(0, IN_SIGHT).some(({ isMe }) => isMe);
   const unlistedLast = awards.slice(1, 2).filter((last) => !rows.some((row) => awardKey(row) === awardKey(last)));
   return html`${ownPlaceHtml(board, placeLabel)}
-    ${own && html`<div class="top-pinned"><p class="note">Твоя строка · всегда сверху</p>${rowHtml(own, metric)}</div>`}
+    ${own && !isInSight && html`<div class="top-pinned"><p class="note">Твоя строка · всегда сверху</p>${rowHtml(own, metric)}</div>`}
     ${metric === "quality" && html`<p class="note top-formula">Качество: 50% чеки без исправлений · 25% стабильность · 25% дисциплина. Минимум 3 смены и 3 чека.</p>`}
     <div class="list top-list">${[...rows, ...unlistedLast].map((row) => rowHtml(row, metric, memeHtml(row, awards, memes)))}</div>`;
 }

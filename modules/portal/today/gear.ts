@@ -21,7 +21,7 @@ export function createGear(host: Host) {
     gearRetryBtn: "button",
     gearStatus: "element",
   });
-  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const command = createCommand(host, { asksAgain: true, failure: "Ошибка", keyField: false });
 
   function say(text: string, mark?: "is-err" | "is-ok"): void {
     gearStatus.className = classes("today-gear-status", mark);

@@ -11,9 +11,10 @@ function withoutPlanHtml(text: string): Html {
 
 function exitHtml(exit: PlannedExit, isOneOfSeveral: boolean): Html {
   const { startTime, endTime, locationName } = exit;
-  const hours = startTime || endTime ? `${startTime || "—"} — ${endTime || "—"}` : "Время уточняется";
+  // A booking has no end.
+  const hours = startTime && !endTime ? startTime : `${startTime || "—"} — ${endTime || "—"}`;
   return html`<div class="portal-person">
-    <p><b>${hours}</b><span class="note">${locationName ? typed(locationName) : "Точка уточняется"}</span></p>
+    <p><b>${startTime || endTime ? hours : "Время уточняется"}</b><span class="note">${locationName ? typed(locationName) : "Точка уточняется"}</span></p>
     <p><span>${exit.statusLabel || "По плану"}</span>${isOneOfSeveral && exit.targetDefined && html`<b>${money(exit.targetMinor)}</b>`}</p>
   </div>`;
 }

@@ -22,7 +22,7 @@ export function createWeek(host: Host) {
     todayWeekNotice: "element",
     todayGoal: "element",
   });
-  const saveGoal = createCommand(host, { failure: "Не удалось сохранить цель", keyField: false });
+  const saveGoal = createCommand(host, { asksAgain: true, failure: "Не удалось сохранить цель", keyField: false });
   const week = createRead(host, {
     url: () => myUrl("/api/my/week-stats"),
     parse: parseWeek,

@@ -5,7 +5,7 @@ import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { ptopRange } from "../../../lib/domain/top-periods";
-import { moneyDuelOf } from "../../arena/records";
+import { challengesOf, moneyDuelOf } from "../../arena/records";
 import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
@@ -42,13 +42,15 @@ function payOf({ city, date }: Day, employee: Employee): PortalEarningsLive["pay
 }
 
 function duelOf({ city, date }: Day, { id }: Employee, change: number): PortalEarningsLive["duel"] {
-  const duel = moneyDuelOf(city, date, id);
+  const duel = moneyDuelOf(city, date, id) ?? challengesOf(city, date, id)[0];
   const own = duel?.sides.find(({ key }) => key === id);
-  // To a challenge they may still say no.
-  if (!duel || !own || (duel.status === "pending" && !own.confirmed)) return undefined;
+  const isChallenge = duel?.status === "pending";
+  // Nothing is staked by one's own challenge until the other has agreed.
+  if (!duel || !own || (isChallenge && own.confirmed)) return undefined;
   return {
     rivals: duel.sides.filter((side) => side !== own).map(({ name }) => name),
     stake: own.stake ?? duel.conditions.stakeAmount,
+    ...(isChallenge && { isChallenge }),
     ...(duel.status === "settled" && { change }),
   };
 }

@@ -337,11 +337,11 @@ type Contest = PhotographerDuel | CityDuel;
 
 /** Also finals. What stands in lists of the same names without sides, such as a league's rows, is none. */
 function contestsIn({ path, value }: Section): Contest[] {
-  const { photo, city, items, duel, cityDuel, moderationDuels } = value;
+  const { photo, city, items, duel, otherChallenges, cityDuel, moderationDuels } = value;
   // The archive holds both kinds.
   const isOfCities = ({ kind }: Row) => path.includes("/city-duels") || asText(kind).startsWith("city");
   const contests = [
-    ...asRecords([photo, duel, moderationDuels].flat()).map(readPhotographerDuel),
+    ...asRecords([photo, duel, otherChallenges, moderationDuels].flat()).map(readPhotographerDuel),
     ...asRecords([city, cityDuel].flat()).map((contest) => readCityDuel(contest)),
     ...asRecords(items).map((contest) => (isOfCities(contest) ? readCityDuel(contest) : readPhotographerDuel(contest))),
   ];
