@@ -66,7 +66,7 @@ export function heroHtml(view: DaysView): Html {
       icon: "banknote",
       tone: "info",
       figure: moneyText(stats.takings),
-      note: `${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${perDay}/активный день`,
+      note: `без допродаж · ${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${perDay}/активный день`,
     },
     todayTile(view),
     {

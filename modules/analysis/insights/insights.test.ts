@@ -161,7 +161,7 @@ it("weeks are ranked by their average day, of equal ones the earlier, and the ru
     dayOfCells(["", 1, 0, 0, 0, 0, 0, 0, 5, takings], { date: `2026-07-${day}`, isClosed: true }),
   );
   const ranks = (todayDate: string) => weeksOf({ days, todayDate }).map(({ rank }) => rank);
-  expect(ranks("2026-07-22")).toEqual(["best", undefined, "weakest", undefined]);
+  expect(ranks("2026-07-22")).toEqual(["best", undefined, "weakest", "running"]);
   expect(ranks("2026-08-22")).toEqual(["best", undefined, undefined, "weakest"]);
 });
 

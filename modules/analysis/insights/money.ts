@@ -71,7 +71,7 @@ export function comparisonHtml({ comparison, currencyCode }: AnalysisInsights): 
   const [month, before] = [nameOfMonth(current.from), nameOfMonth(previous.from)];
   const sign = currencySign(currencyCode);
   const figures: Figure[] = [
-    ["Сбор", ({ revenue }) => revenue, moneyText],
+    ["Сбор без допродаж", ({ revenue }) => revenue, moneyText],
     [`${sign}/учтённый час`, ({ timeCoverage }) => timeCoverage.rate, moneyText],
     [`${sign}/выход`, ({ revenue, exits }) => (exits > 0 ? revenue / exits : null), moneyText],
     ["Выходы", ({ exits }) => exits, formatNumber],

@@ -40,7 +40,7 @@ function trajectoryHtml({ sheet, stats, previous, pace }: MonthView): Html {
       { label: monthLabelRu(sheet.month), tone: "good", shape: "line" },
       ...(before && previous ? [{ label: monthLabelRu(previous.month), tone: "muted", shape: "dashed" } as const] : []),
     ]),
-    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong>${changeHtml(pace)}${
+    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong><span class="note">без допродаж</span>${changeHtml(pace)}${
       pace !== null && html`<span class="note">${paceText(sheet)}</span>`
     }</p>${lineChartHtml({
       label: "Траектория месяца",

@@ -23,8 +23,10 @@ interface Week {
   perDay: number | null;
   exits: number;
   days: number;
-  rank: "best" | "weakest" | undefined;
+  rank: keyof typeof RANKS | undefined;
 }
+
+const RANKS = { best: "лучшая", weakest: "слабая", running: "идёт" };
 
 /** Ranked by their average day, for the last one is short. The running week has no rank yet. */
 export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDate">): Week[] {
@@ -47,10 +49,9 @@ export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDat
   const finished = weeks.filter(({ isRunning }) => !isRunning);
   const [best] = finished.toSorted((one, other) => (other.perDay ?? 0) - (one.perDay ?? 0));
   const [weakest] = finished.toSorted((one, other) => (one.perDay ?? 0) - (other.perDay ?? 0));
-  return weeks.map(({ isRunning: _, ...week }) => ({
-    ...week,
-    rank: week.index === best?.index ? "best" : week.index === weakest?.index ? "weakest" : undefined,
-  }));
+  const rankOf = (week: (typeof weeks)[number]) =>
+    week.isRunning ? "running" : week === best ? "best" : week === weakest ? "weakest" : undefined;
+  return weeks.map((week) => ({ ...week, rank: rankOf(week) }));
 }
 
 export function weeksHtml(sheet: MonthSheet): Html | false {
@@ -64,7 +65,7 @@ export function weeksHtml(sheet: MonthSheet): Html | false {
       body: rankedBarsHtml({
         format: moneyText,
         rows: weeks.map(({ index, takings, perDay, exits, days, rank }) => ({
-          label: html`${7 * index + 1}–${Math.min(7 * index + 7, lastDay)}${rank && html` <span class="note">${rank === "best" ? "лучшая" : "слабая"}</span>`}`,
+          label: html`${7 * index + 1}–${Math.min(7 * index + 7, lastDay)}${rank && html` <span class="note">${RANKS[rank]}</span>`}`,
           value: perDay ?? 0,
           text: moneyText(perDay),
           tone: rank === "best" ? "good" : rank === "weakest" ? "bad" : "muted",

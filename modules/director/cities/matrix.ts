@@ -56,7 +56,7 @@ export function cityMatrixHtml(summary: DirectorMonth, networkCities: readonly D
   return panelHtml({
     title: `Сводка по городам · ${monthLabelRu(summary.month)}`,
     icon: "table-2",
-    note: "сбор по дням, ₽ · тап по городу — Сводные",
+    note: "оборот по дням, ₽ · тап по городу — Сводные",
     body,
     isFlush: true,
   });

@@ -3,7 +3,7 @@ import { asRecord } from "../../../lib/parse";
 import { inStoredOrder } from "../../../lib/screen/block-manager";
 
 export const HOME_BLOCKS = [
-  { key: "kpi.total", sec: "kpi", title: "Общая сумма" },
+  { key: "kpi.total", sec: "kpi", title: "Сумма сегодня" },
   { key: "kpi.plan", sec: "kpi", title: "План" },
   { key: "kpi.percent", sec: "kpi", title: "Процент" },
   { key: "kpi.exits", sec: "kpi", title: "Выходов" },
