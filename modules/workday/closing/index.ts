@@ -24,7 +24,14 @@ import {
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
-import { focusField, goToNextLack, highlightPlanField, pointOutLacks } from "./point-out";
+import {
+  dropProposedEnd,
+  focusField,
+  goToNextLack,
+  highlightPlanField,
+  pointOutLacks,
+  takeProposedEnd,
+} from "./point-out";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
@@ -181,6 +188,7 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
 async function closeShift(): Promise<void> {
   if (state.route !== "today" || isDayClosed() || !mayChangeDay()) return;
   const day = captureDay();
+  takeProposedEnd();
   try {
     // Pressed before the day has come, when its plan and its shifts are not known to be missing.
     const isKnown = await engine.untilDayIsKnown();
@@ -256,4 +264,5 @@ export function wireDayClosing(): void {
   elements.reopenShiftButton.addEventListener("click", reopenShift);
   // Before the list, which leads to whatever field comes next.
   elements.betaList.addEventListener("keydown", goToNextLack, { capture: true });
+  elements.betaList.addEventListener("focusout", dropProposedEnd);
 }

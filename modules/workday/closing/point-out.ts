@@ -4,6 +4,7 @@ import { nextPaint } from "../../../lib/dom/first-frame";
 import { typeInto } from "../../../lib/dom/typed-text";
 import { shiftHours } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
+import { dayChecksInfoForRow } from "../checks";
 import { elements, state } from "../page";
 import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
@@ -17,7 +18,7 @@ const ROW_MARK_MS = 4500;
 const PLAN_MARK = "field-required-zaror";
 const PLAN_MARK_MS = 3200;
 const SCROLL_STEPS = 5;
-const LONGEST_SHIFT_HOURS = 12;
+const LONGEST_SHIFT_HOURS = 16;
 
 /** The end that was given last: where none is planned, the next shift has often ended with that one. */
 let endBefore = "";
@@ -71,18 +72,38 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
   return field instanceof HTMLInputElement && field.dataset.field === "endedAt" && !!row && isLacking(row, "endedAt");
 }
 
+/** Most end as planned, or as the shift before where nothing is. Whoever has sold later was still at work. */
+function likelyEnd(row: WorkdayRow): string {
+  const hoursTo = (end: string) => shiftHours(row.startedAt, end);
+  const ends = [plannedEnd(row) || endBefore, dayChecksInfoForRow(row)?.lastAt ?? ""];
+  const [latest = ""] = ends
+    .filter((end) => hoursTo(end) <= LONGEST_SHIFT_HOURS)
+    .sort((one, other) => hoursTo(other) - hoursTo(one));
+  return latest;
+}
+
 /** In the field that has the focus, selected, so that a key replaces it. */
 function proposeEnd(): void {
   const field = document.activeElement;
   const row = field && rowOf(field);
   if (!row || !isMissingEnd(field) || field.value) return;
-  const isLikely = shiftHours(row.startedAt, endBefore) <= LONGEST_SHIFT_HOURS;
-  field.value = plannedEnd(row) || (isLikely ? endBefore : "");
+  field.value = likelyEnd(row);
   field.select();
-  const drop = () => {
-    if (isMissingEnd(field)) field.value = "";
-  };
-  field.addEventListener("blur", drop, { once: true });
+}
+
+/** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */
+export function dropProposedEnd({ target, relatedTarget }: FocusEvent): void {
+  const isLeft = target !== document.activeElement && !closeButtons().some((button) => button === relatedTarget);
+  if (isLeft && target instanceof Element && isMissingEnd(target)) target.value = "";
+}
+
+/** Closing again takes what stands in the field to which it has led: not every phone's keypad has an Enter. */
+export function takeProposedEnd(): void {
+  for (const field of elements.betaList.querySelectorAll('[data-field="endedAt"]')) {
+    if (!isMissingEnd(field) || !field.value) continue;
+    endBefore = field.value;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+  }
 }
 
 function enter(field: HTMLElement): void {
