@@ -39,6 +39,25 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
+test("closing again takes the ends that are still missing, once it has named them, and none before the last check", async () => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  server.switches.setClock(`${TEST_DATE}T22:30:00+03:00`);
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  await mountScreen("today", "owner", { server });
+  const open = day.shifts.filter(({ fields }) => !fields.end_time);
+  await press("#closeShiftButton");
+  const proposed = () => document.querySelector<HTMLInputElement>("#betaList [data-field=endedAt]:focus")?.value;
+  await expect.poll(proposed).toBe("22:30");
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
+  expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+  expect(open.filter(({ fields }) => !fields.end_time)).toEqual([]);
+  await leaveNextPlan();
+});
+
 test("a card asks whom half a name means", async () => {
   const server = startInProcess();
   const owner = server.api("owner");

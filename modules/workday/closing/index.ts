@@ -30,7 +30,7 @@ import {
   goToNextLack,
   highlightPlanField,
   pointOutLacks,
-  takeProposedEnd,
+  proposedEnds,
 } from "./point-out";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 
@@ -42,9 +42,12 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-function requireCompleteRows(day: ChosenDay): void {
+type Ends = ReadonlyMap<string, string>;
+
+function requireCompleteRows(day: ChosenDay, ends: Ends = new Map()): void {
+  const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
+  if (!findIncompleteShiftRows(rows).length) return;
   const problems = findIncompleteShiftRows(state.rows);
-  if (!problems.length) return;
   pointOutLacks(day, problems);
   throw new Error(incompleteRowsMessage(problems));
 }
@@ -76,7 +79,7 @@ async function confirmUntrained(): Promise<boolean> {
   return closes;
 }
 
-function confirmClosing(day: ChosenDay): Promise<boolean> {
+function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
   if (!count) {
@@ -90,7 +93,9 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
+  const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
+    proposed.length > 0 && `Конец впишется сам: ${proposed.join(", ")}.`,
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
@@ -188,7 +193,6 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
 async function closeShift(): Promise<void> {
   if (state.route !== "today" || isDayClosed() || !mayChangeDay()) return;
   const day = captureDay();
-  takeProposedEnd();
   try {
     // Pressed before the day has come, when its plan and its shifts are not known to be missing.
     const isKnown = await engine.untilDayIsKnown();
@@ -197,10 +201,13 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    requireCompleteRows(day);
+    const ends = await proposedEnds();
+    requireCompleteRows(day, ends);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
-    if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
+    if (!(await confirmClosing(day, ends))) return;
+    engine.endShifts(ends);
+    await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {
     if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }

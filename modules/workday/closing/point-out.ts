@@ -22,6 +22,7 @@ const LONGEST_SHIFT_HOURS = 16;
 
 /** The end that was given last: where none is planned, the next shift has often ended with that one. */
 let endBefore = "";
+let endsRead: Promise<void> | undefined;
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
 function clearRowMarks(): void {
@@ -92,18 +93,18 @@ function proposeEnd(): void {
 }
 
 /** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */
-export function dropProposedEnd({ target, relatedTarget }: FocusEvent): void {
-  const isLeft = target !== document.activeElement && !closeButtons().some((button) => button === relatedTarget);
-  if (isLeft && target instanceof Element && isMissingEnd(target)) target.value = "";
+export function dropProposedEnd({ target }: Event): void {
+  if (target !== document.activeElement && target instanceof Element && isMissingEnd(target)) target.value = "";
 }
 
-/** Closing again takes what stands in the field to which it has led: not every phone's keypad has an Enter. */
-export function takeProposedEnd(): void {
-  for (const field of elements.betaList.querySelectorAll('[data-field="endedAt"]')) {
-    if (!isMissingEnd(field) || !field.value) continue;
-    endBefore = field.value;
-    field.dispatchEvent(new Event("change", { bubbles: true }));
-  }
+/**
+ * By row. Closing again takes them all, once it has named them: in a large city Enter would be pressed for each of forty, and not
+ * every phone's keypad has one.
+ */
+export async function proposedEnds(): Promise<ReadonlyMap<string, string>> {
+  await endsRead;
+  const ends = state.rows.map((row) => [row.id, isLacking(row, "endedAt") ? likelyEnd(row) : ""] as const);
+  return new Map(ends.filter(([, end]) => end));
 }
 
 function enter(field: HTMLElement): void {
@@ -125,7 +126,7 @@ export function pointOutLacks(day: ChosenDay, problems: readonly IncompleteRow[]
   endBefore = "";
   const [first] = problems;
   if (first) goToRow(first);
-  void readPlannedEnds(day).then(proposeEnd);
+  endsRead = readPlannedEnds(day).then(proposeEnd);
 
   for (const { id, missing } of problems) {
     const card = document.querySelector<HTMLElement>(`#betaList [data-row-id="${CSS.escape(id)}"]`);
