@@ -78,7 +78,9 @@ test("the closing names takings below their checks, checks that may have been in
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const typed = day.shifts.find(({ fields }) => fields.employee_name === "Вера Зимина");
+  const shiftOf = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name);
+  Object.assign(shiftOf("Глеб Орлов")?.fields ?? {}, { level_code: "P" });
+  const typed = shiftOf("Вера Зимина");
   const body = { city: "severogorsk", date: TEST_DATE, id: typed?.id, revenue: 7000, reason: "опечатка" };
   await server.api("manager").post("/api/work-day/shift", body);
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 1000 });
@@ -87,7 +89,7 @@ test("the closing names takings below their checks, checks that may have been in
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
   await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
-  await shows("#confirmDialog[open]", /Первый день уже был: Софья Лунина, .*снова «П»/);
+  await shows("#confirmDialog[open]", /Первый день уже был: Глеб Орлов, [^,]*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 
