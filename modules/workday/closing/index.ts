@@ -201,7 +201,7 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    const ends = await proposedEnds();
+    const ends = await whileDisabled(closeButtons(), proposedEnds);
     requireCompleteRows(day, ends);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
