@@ -52,6 +52,22 @@ test("a late answer calls nobody away from the room opened since, and a dialog e
   await vi.waitFor(() => expect(dialog.open).toBe(false));
 });
 
+test("whoever aims at a room finds it under the hand, though somebody writes in another one meanwhile", async () => {
+  const { server, chat } = await openTeamRoom();
+  const order = () => rows().map(({ dataset }) => dataset.chatRoom);
+  const before = order();
+  const written = before.findLast((id) => id === TEAM || id === "staff") ?? "";
+  const aimed = rows()[before.indexOf(written) - 1] ?? find("[data-chat-room]");
+  await userEvent.hover(aimed);
+  const sent = { body: "Кто сегодня на набережной?", clientKey: "from-a-colleague" };
+  await server.api("owner").post(`${API}/rooms/${encodeURIComponent(written)}/messages`, sent);
+  await chat.refreshRooms();
+  await vi.waitFor(() => expect(find(`[data-chat-room="${written}"]`).textContent).toContain(sent.body));
+  expect(order()).toEqual(before);
+  await userEvent.hover(find("[data-room-query]"));
+  expect(order()[0]).toBe(written);
+});
+
 test("a pin holds at once, survives a reload without network, and leaves what another device has changed", async () => {
   const { server, chat } = await openTeamRoom();
   const write = { method: "POST", path: `${TEAM_API}/preferences` };
