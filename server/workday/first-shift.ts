@@ -2,7 +2,7 @@ import type { WorkShiftFields } from "../../contracts/workday-api";
 import { isLevelUndecided, levelOnShift } from "../../lib/domain/levels";
 import type { City, Employee, World } from "../ground/world";
 import { employeeIdOf, personNamed } from "../pay/day-people";
-import { seededDates, seededPeople } from "../seed/history";
+import { firstDayOf, seededDates, seededPeople } from "../seed/history";
 import { daysOpened } from "./days";
 import { type Day, liveShifts, type Shift } from "./records";
 import { shiftsOf } from "./shifts-of";
@@ -13,9 +13,8 @@ export function firstShiftDate({ cities }: World, employeeId: string): string {
     const opened = daysOpened(city)
       .filter((day) => liveShifts(day).some(({ fields }) => employeeIdOf(city, fields) === employeeId))
       .map(({ date }) => date);
-    return seededPeople(city).some(({ id }) => id === employeeId)
-      ? [...opened, ...seededDates(city).slice(0, 1)]
-      : opened;
+    const seeded = seededPeople(city).find(({ id }) => id === employeeId);
+    return seeded ? [...opened, firstDayOf(city.seed, seeded) ?? seededDates(city)[0] ?? ""] : opened;
   });
   return dates.sort()[0] ?? "";
 }

@@ -39,6 +39,25 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
+test("closing again takes the ends that are still missing, once it has named them, and none before the last check", async () => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  server.switches.setClock(`${TEST_DATE}T22:30:00+03:00`);
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  await mountScreen("today", "owner", { server });
+  const open = day.shifts.filter(({ fields }) => !fields.end_time);
+  await press("#closeShiftButton");
+  const proposed = () => document.querySelector<HTMLInputElement>("#betaList [data-field=endedAt]:focus")?.value;
+  await expect.poll(proposed).toBe("22:30");
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
+  expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);
+  await agree();
+  await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
+  expect(open.filter(({ fields }) => !fields.end_time)).toEqual([]);
+  await leaveNextPlan();
+});
+
 test("a card asks whom half a name means", async () => {
   const server = startInProcess();
   const owner = server.api("owner");
@@ -59,7 +78,9 @@ test("the closing names takings below their checks, checks that may have been in
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const typed = day.shifts.find(({ fields }) => fields.employee_name === "Вера Зимина");
+  const shiftOf = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name);
+  Object.assign(shiftOf("Глеб Орлов")?.fields ?? {}, { level_code: "P" });
+  const typed = shiftOf("Вера Зимина");
   const body = { city: "severogorsk", date: TEST_DATE, id: typed?.id, revenue: 7000, reason: "опечатка" };
   await server.api("manager").post("/api/work-day/shift", body);
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 1000 });
@@ -68,7 +89,7 @@ test("the closing names takings below their checks, checks that may have been in
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
   await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
-  await shows("#confirmDialog[open]", /Первый день уже был: Софья Лунина, .*снова «П»/);
+  await shows("#confirmDialog[open]", /Первый день уже был: Глеб Орлов, [^,]*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 

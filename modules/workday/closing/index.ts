@@ -24,7 +24,14 @@ import {
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
-import { focusField, goToNextLack, highlightPlanField, pointOutLacks } from "./point-out";
+import {
+  dropProposedEnd,
+  focusField,
+  goToNextLack,
+  highlightPlanField,
+  pointOutLacks,
+  proposedEnds,
+} from "./point-out";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
@@ -35,9 +42,12 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-function requireCompleteRows(day: ChosenDay): void {
+type Ends = ReadonlyMap<string, string>;
+
+function requireCompleteRows(day: ChosenDay, ends: Ends = new Map()): void {
+  const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
+  if (!findIncompleteShiftRows(rows).length) return;
   const problems = findIncompleteShiftRows(state.rows);
-  if (!problems.length) return;
   pointOutLacks(day, problems);
   throw new Error(incompleteRowsMessage(problems));
 }
@@ -69,7 +79,7 @@ async function confirmUntrained(): Promise<boolean> {
   return closes;
 }
 
-function confirmClosing(day: ChosenDay): Promise<boolean> {
+function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
   if (!count) {
@@ -83,7 +93,9 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
+  const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
+    proposed.length > 0 && `Конец впишется сам: ${proposed.join(", ")}.`,
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
@@ -189,10 +201,13 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    requireCompleteRows(day);
+    const ends = await whileDisabled(closeButtons(), proposedEnds);
+    requireCompleteRows(day, ends);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
-    if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
+    if (!(await confirmClosing(day, ends))) return;
+    engine.endShifts(ends);
+    await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
   } catch (error) {
     if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }
@@ -256,4 +271,5 @@ export function wireDayClosing(): void {
   elements.reopenShiftButton.addEventListener("click", reopenShift);
   // Before the list, which leads to whatever field comes next.
   elements.betaList.addEventListener("keydown", goToNextLack, { capture: true });
+  elements.betaList.addEventListener("focusout", dropProposedEnd);
 }

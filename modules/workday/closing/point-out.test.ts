@@ -51,12 +51,6 @@ test("where only ends are missing, each is proposed as planned, and Enter takes 
   const selected = () => [field()?.dataset.field, field()?.value.slice(field()?.selectionStart ?? 0)];
   await press("#closeShiftButton");
   await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
-  // Somebody who looks elsewhere has taken nothing.
-  field()?.blur();
-  expect(state.rows.filter(({ endedAt }) => !endedAt)).toHaveLength(missing.length);
-
-  await press("#closeShiftButton");
-  await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
   for (const _end of missing) await userEvent.keyboard("{Enter}");
   await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
   await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);

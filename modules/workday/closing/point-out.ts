@@ -4,6 +4,7 @@ import { nextPaint } from "../../../lib/dom/first-frame";
 import { typeInto } from "../../../lib/dom/hands";
 import { shiftHours } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
+import { dayChecksInfoForRow } from "../checks";
 import { elements, state } from "../page";
 import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
@@ -17,10 +18,11 @@ const ROW_MARK_MS = 4500;
 const PLAN_MARK = "field-required-zaror";
 const PLAN_MARK_MS = 3200;
 const SCROLL_STEPS = 5;
-const LONGEST_SHIFT_HOURS = 12;
+const LONGEST_SHIFT_HOURS = 16;
 
 /** The end that was given last: where none is planned, the next shift has often ended with that one. */
 let endBefore = "";
+let endsRead: Promise<void> | undefined;
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
 function clearRowMarks(): void {
@@ -71,18 +73,38 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
   return field instanceof HTMLInputElement && field.dataset.field === "endedAt" && !!row && isLacking(row, "endedAt");
 }
 
+/** Most end as planned, or as the shift before where nothing is. Whoever has sold later was still at work. */
+function likelyEnd(row: WorkdayRow): string {
+  const hoursTo = (end: string) => shiftHours(row.startedAt, end);
+  const ends = [plannedEnd(row) || endBefore, dayChecksInfoForRow(row)?.lastAt ?? ""];
+  const [latest = ""] = ends
+    .filter((end) => hoursTo(end) <= LONGEST_SHIFT_HOURS)
+    .sort((one, other) => hoursTo(other) - hoursTo(one));
+  return latest;
+}
+
 /** In the field that has the focus, selected, so that a key replaces it. */
 function proposeEnd(): void {
   const field = document.activeElement;
   const row = field && rowOf(field);
   if (!row || !isMissingEnd(field) || field.value) return;
-  const isLikely = shiftHours(row.startedAt, endBefore) <= LONGEST_SHIFT_HOURS;
-  field.value = plannedEnd(row) || (isLikely ? endBefore : "");
+  field.value = likelyEnd(row);
   field.select();
-  const drop = () => {
-    if (isMissingEnd(field)) field.value = "";
-  };
-  field.addEventListener("blur", drop, { once: true });
+}
+
+/** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */
+export function dropProposedEnd({ target }: Event): void {
+  if (target !== document.activeElement && target instanceof Element && isMissingEnd(target)) target.value = "";
+}
+
+/**
+ * By row. Closing again takes them all, once it has named them: in a large city Enter would be pressed for each of forty, and not
+ * every phone's keypad has one.
+ */
+export async function proposedEnds(): Promise<ReadonlyMap<string, string>> {
+  await endsRead;
+  const ends = state.rows.map((row) => [row.id, isLacking(row, "endedAt") ? likelyEnd(row) : ""] as const);
+  return new Map(ends.filter(([, end]) => end));
 }
 
 function enter(field: HTMLElement): void {
@@ -104,7 +126,7 @@ export function pointOutLacks(day: ChosenDay, problems: readonly IncompleteRow[]
   endBefore = "";
   const [first] = problems;
   if (first) goToRow(first);
-  void readPlannedEnds(day).then(proposeEnd);
+  endsRead = readPlannedEnds(day).then(proposeEnd);
 
   for (const { id, missing } of problems) {
     const card = document.querySelector<HTMLElement>(`#betaList [data-row-id="${CSS.escape(id)}"]`);

@@ -23,6 +23,19 @@ export function operationsOf(context: WorkdayContext) {
     return isScheduled;
   }
 
+  /** Each by its row. An end that somebody has entered meanwhile stays. */
+  function endShifts(ends: ReadonlyMap<string, string>): void {
+    const rows = state.rows.filter(({ id, endedAt }) => ends.has(id) && !endedAt);
+    if (!rows.length) return;
+    context.demandWriteRight();
+    for (const row of rows) {
+      row.endedAt = ends.get(row.id) ?? "";
+      rowCommands.scheduleRowSave(row);
+    }
+    editor.markDirty();
+    render(context);
+  }
+
   function resumeWorkdayWrites(): void {
     rowCommands.resumeRows();
     drafts.retryPlan();
@@ -56,6 +69,7 @@ export function operationsOf(context: WorkdayContext) {
 
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
+    endShifts,
     addRow: editor.addRow,
     dropUnknownName: editor.dropUnknownName,
     handleTableInput: editor.handleTableInput,

@@ -27,7 +27,7 @@ const lackMark = (row: WorkdayRow, field: string) => isLacking(row, field) && ht
 
 function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
   // The browser's own time field follows the device's locale and may ask for AM or PM.
-  const attributes = html`type="text" data-time24 maxlength="5" inputmode="numeric" placeholder="чч:мм" ${lackMark(row, field)}`;
+  const attributes = html`type="text" data-time24 maxlength="5" inputmode="numeric" enterkeyhint="done" placeholder="чч:мм" ${lackMark(row, field)}`;
   return mobileTextField(label, field, row[field], attributes, false);
 }
 
