@@ -106,7 +106,13 @@ export interface CityLeague {
   cities: LeagueCity[];
 }
 
-export interface LeagueCity {
+/** The turnover of the month's finished days, and of the same days of the month before: only these two are compared. */
+export interface SameDays {
+  currentSame: number;
+  prevSame: number;
+}
+
+export interface LeagueCity extends SameDays {
   city: string;
   title: string;
   currencyCode: string;
@@ -118,7 +124,7 @@ export interface LeagueCity {
   points: number;
   revPerHour: number | null;
   revPerExit: number | null;
-  /** Against the same finished days of the month before, in whole per cent. */
+  /** By the turnover, as on every screen. */
   trendPct: number | null;
   /** By the mean takings of a finished day. 0 is Sunday. Null while there are not two weekdays to compare. */
   bestWeekday: number | null;
@@ -143,12 +149,17 @@ export interface AnalysisInsights {
   city: string;
   month: string;
   currencyCode: string;
+  /** The city's pace, as in its league. */
+  trendPct: number | null;
   monthGoal: {
     /** `plannedTotal` and `estimatedTotal`; 0 while no day has a plan. */
     goal: number;
+    /** The turnover: add-on sales count towards every plan. */
     done: number;
     pct: number;
-    /** Null once the month is over. */
+    /** What the month is to bring by «Сводные»; 0 without such a target. */
+    target: number;
+    /** Null where the forecast reaches the goal, and once the month is over. */
     needPerDay: number | null;
     /** With today. */
     daysLeft: number;
@@ -343,7 +354,7 @@ export interface HiringLinkReply {
 }
 
 /** Here `revenue` is the turnover, as on the regional screen. */
-export interface RegionAnalysisCity {
+export interface RegionAnalysisCity extends SameDays {
   code: string;
   title: string;
   currencyCode: string;
@@ -355,9 +366,6 @@ export interface RegionAnalysisCity {
   planPct: number | null;
   /** Null where nothing is known to go by: the city has just begun. */
   forecastRevenue: number | null;
-  /** The finished days of this month, and the same days of the month before: compare these two. */
-  currentSame: number;
-  prevSame: number;
   trendPct: number | null;
   /** From the first of the month to its end or to today. */
   daily: number[];

@@ -13,6 +13,8 @@ export interface ChatActor {
   cityTitle?: string;
   /** Absent for who has no photo. */
   avatarUrl?: string;
+  /** Works here no more, or their access is closed: what is written to them stays unread. */
+  hasLeft?: true;
 }
 
 /**
@@ -39,12 +41,16 @@ export interface ChatRoom {
   /** False for observers, who only read. */
   canWrite: boolean;
   lastEventId: number;
+  /** How often something that was said here has been changed or taken back: with it devices drop their copies of the room. */
+  textChanges?: number;
   /** Of the main feed: answers in a thread never stand here. */
   lastMessage: ChatMessage | null;
-  /** Others' undeleted messages of the main feed after the read mark. */
+  /** Others' undeleted messages of the main feed after the read mark, and answers in discussions that concern the reader. */
   unreadCount: number;
-  /** The first of them; 0 when there is none. */
+  /** The first of them in the main feed; 0 when there is none. */
   firstUnreadId: number;
+  /** The message under which the first unread answer stands; absent when there is none. */
+  unreadThreadId?: number;
 }
 
 export interface ChatAttachment {
@@ -323,7 +329,12 @@ export interface ChatSearchReply extends Reply {
 /** GET `/attention`: unread mentions, unconfirmed important messages and due reminders, newest first. */
 export interface ChatAttentionReply extends Reply {
   actorId: string;
-  items: { kind: "mention" | "acknowledgement" | "reminder"; roomTitle: string; at: string; message: ChatMessage }[];
+  items: {
+    kind: "mention" | "answer" | "acknowledgement" | "reminder";
+    roomTitle: string;
+    at: string;
+    message: ChatMessage;
+  }[];
 }
 
 /** GET `/cards?city=&q=&type=`: what the caller can attach from that city. */

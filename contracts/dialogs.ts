@@ -10,6 +10,8 @@ export interface ConfirmOptions {
   okLabel?: string;
   cancelLabel?: string;
   danger?: boolean;
+  /** "Yes" leaves all as it is, so whoever presses Enter unread gives that answer. */
+  changesNothing?: boolean;
   /** News that must not vanish unread as a toast would: the first line is the title, and there is nothing to cancel. */
   notice?: boolean;
   /** For a question whose "no" does something, too: called for the button alone, not when it is closed unanswered. */

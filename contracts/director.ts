@@ -2,6 +2,7 @@
 // hundredths. Records' times are "YYYY-MM-DD HH:MM:SS" in UTC.
 import type { ReadBoundary } from "./read-boundary";
 import type { ByDate } from "./receipts";
+import type { MonthRest } from "./summary";
 
 interface DirectorRead {
   ok: true;
@@ -66,6 +67,8 @@ export interface DirectorCityRow {
   net: number;
   /** Days with takings. */
   days: number;
+  /** Of the finished ones. */
+  avgDay: number;
   addonSales: number;
   addonCompany: number;
   transfer: number;
@@ -82,7 +85,7 @@ export interface DirectorKpis {
   oborot: number;
   baseOborot: number;
   daysWithRevenue: number;
-  /** Per day with takings, one decimal. */
+  /** Per finished day with takings, one decimal. */
   avgChecksPerDay: number;
   addonSales: number;
   addonSalary: number;
@@ -104,6 +107,7 @@ export interface DirectorKpis {
   };
   forecast: {
     factOborot: number;
+    /** Of the finished days with takings. */
     avgDay: number;
     monthForecast: number;
     /** 0: no city has a plan. */
@@ -112,6 +116,8 @@ export interface DirectorKpis {
     plannedOborot: number;
     /** They have taken something, and have no plan. */
     unplannedCities: number;
+    /** What each day that is left, today with them, must bring; null where the forecast reaches the plan. */
+    neededPerDay: number | null;
     /** Their fact to the plan, a whole percent; absent without a plan. */
     forecastDonePct?: number;
   };
@@ -144,7 +150,7 @@ export interface DirectorMonth {
   /** Every date of the month, in order. */
   days: DirectorDay[];
   totals: DirectorFigures;
-  /** Per day with takings, rounded. */
+  /** Per finished day with takings, rounded. */
   averages: DirectorFigures;
   /** Rouble cities by turnover, largest first; then the others. */
   byCity: DirectorCityRow[];
@@ -184,7 +190,12 @@ export interface LeaderSalaryDay {
    * What the leader got too much for another day and is taken off this one, by that day's date. Below zero on the day that got
    * too much.
    */
-  credits?: { date: string; amountMinor: number }[];
+  credits?: {
+    date: string;
+    amountMinor: number /** The title, where the other day is another city's. */;
+    city?: string;
+  }[];
+  /** Or, where the day got too much, that its return can be marked. */
   canMarkPaid: boolean;
   paid: boolean;
   /** The recipient, frozen when the day was closed. */
@@ -209,6 +220,18 @@ interface LeaderSalarySums {
 export interface LeaderShare extends LeaderSalarySums {
   /** Absent while nobody leads the city. */
   leader?: CityLeader;
+}
+
+/** The city's leader, its regional manager and its regional director. */
+export type CityPost = "admin" | "regional" | "director";
+
+/** GET /api/director/appointment?city&post: what comes to whoever is named beside the days from now on. */
+export interface AppointmentDue {
+  ok: true;
+  /** The shares of closed days for which nobody was named. */
+  waiting?: { from: string; amountMinor: number };
+  /** The running day, once it has brought something: it goes to them whole. */
+  today?: string;
 }
 
 /** Its sums are those of the whole city. */
@@ -477,4 +500,6 @@ export interface MonthClosureStatus extends DirectorRead {
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;
+  /** What of the month is still to be sent and paid, which a closure leaves possible. */
+  rest?: MonthRest[];
 }

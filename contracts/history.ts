@@ -147,6 +147,8 @@ export interface EqualRecord {
   at: string;
   /** Their words for it. */
   about?: string;
+  /** Only the sum is the same: it was spent on something else. */
+  isOther?: boolean;
 }
 
 /** What the caller may do with events. The last three are for the saved sections of "Работа без связи". */

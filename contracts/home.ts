@@ -12,7 +12,7 @@ export interface HomeCity {
   currencyCode: string;
   /** Null without a plan, and early in the day. */
   status: CityStatus | null;
-  /** The shifts' takings, without add-on sales. */
+  /** The turnover: the shifts' takings and the add-on sales. */
   revenue: number;
   /** What the day before had brought by the same minute: all of it, once this day is over. */
   beforeByNow: number;
@@ -60,6 +60,8 @@ export type MyDayView = "head_admin" | "regional" | "city_lead";
 
 export interface MyDaySnapshot {
   collectedToday: number;
+  /** Of it. */
+  addonSales: number;
   planToday: number;
   percentToPlan: number;
   exitsToday: number;

@@ -36,6 +36,7 @@ export interface LeaderboardReply {
   ok: true;
   period: string;
   from: string;
+  /** The last day that is counted. */
   to: string;
   currencyCode: string;
   /** May exceed the rows. */

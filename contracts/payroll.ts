@@ -23,20 +23,24 @@ export interface PayrollFigures {
 export interface PayrollRow extends PayrollFigures, SurplusBeside {
   /** Empty for the shares of trainers whom nobody named. */
   employee: string;
-  /** Paid for the same days under another period: for its decades in a month's row, and the other way round. */
+  /** Paid for the same days under another period: for a month's decades, or what the whole month's payouts pay of a decade. */
   paidOverlapping: number;
 }
 
-/** What the person got too much for other periods and is therefore not owed for this one. */
 export interface SurplusBeside {
+  /** What the person got too much for other periods and is therefore not owed for this one. */
   surplusBeside: number;
   /** With the title of the city where that is another: the person has moved since. */
   surplusPeriods: { from: string; to: string; city?: string }[];
+  /** What the period's closed days pay that were opened again: whoever was paid for one of them did not get too much. */
+  openPay: number;
 }
 
 export interface PayrollReport {
   rows: PayrollRow[];
   totals: PayrollFigures;
+  /** Of the period's days those that count for nothing yet, because they are not closed or were opened again. */
+  openDates: string[];
 }
 
 export interface PayoutEntry {

@@ -30,6 +30,8 @@ export interface PortalCheckRow {
   voided: boolean;
   deletionReason: string;
   deletedBy: string;
+  /** The sum that the photographer knows, and who has changed it. */
+  correction?: { before: number; reason: string; by: string };
   editSecLeft: number;
   _offlineCurrent?: unknown;
 }
@@ -76,7 +78,8 @@ export interface PortalCheckReceipt {
   game: GameResult;
 }
 
-export interface PortalHistoryItem extends Pick<PortalCheckRow, "amount" | "voided" | "deletionReason" | "deletedBy"> {
+export interface PortalHistoryItem
+  extends Pick<PortalCheckRow, "amount" | "voided" | "deletionReason" | "deletedBy" | "correction"> {
   date: string;
   time: string;
 }

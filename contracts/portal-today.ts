@@ -50,13 +50,27 @@ export interface PortalDayDuel {
   change?: number;
 }
 
+/** What the pay holds beside salary, commission and bonuses. Each has a reason of its own. */
+export interface PortalOtherPay {
+  /** The trainer's shares of other people's first days. */
+  trainee: number;
+  referral: number;
+  duel: number;
+}
+
+export interface PortalBonus {
+  amount: number;
+  /** As its giver typed it; empty for one that stands on a shift. */
+  reason: string;
+}
+
 /** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
 export interface PortalEarningsLive {
   date: string;
   /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */
   earnedToday: number;
   /** All that the date is worth to the person, of which `addon` is the commission on add-on sales. */
-  pay?: { total: number; addon: number };
+  pay?: PortalOtherPay & { total: number; addon: number; bonuses: PortalBonus[] };
   duel?: PortalDayDuel;
   shiftRevenue: number;
   /** The level's Latin code. */
@@ -132,20 +146,38 @@ export interface PortalGear {
   powerbank: boolean;
 }
 
-export interface PortalStatsFigures {
+export interface PortalStatsFigures extends PortalOtherPay {
+  /** Dates with a shift, as in the payroll. */
   exits: number;
   revenue: number;
   /** With the commission on add-on sales, as on the manager's card. */
   salary: number;
   bonus: number;
-  /** Also holds trainer's shares, referrals and duels. */
   payout: number;
+}
+
+/** What has become of the pay of a decade or a month, as the payroll has it. */
+export interface PortalSettlement {
+  /** What the person was handed, in how many payouts, and the date of the last; empty before the first. */
+  paid: number;
+  payouts: number;
+  paidAt: string;
+  left: number;
+  /** Not paid, because these periods got too much. */
+  takenOff: number;
+  takenOffFor: { from: string; to: string }[];
+  /** Of what was paid, the part beyond the pay: so much less is paid next, or has been since. */
+  advance: number;
 }
 
 /** GET /api/my/stats?from&to: closed days, oldest first. */
 export interface PortalStatsReply {
+  /** Absent for any other period than a decade or a month. */
+  settlement?: PortalSettlement;
+  /** On which the person worked, and which are in no figure: nobody has closed them, or they were opened for a correction. */
+  openDates: string[];
   totals: PortalStatsFigures;
-  breakdown: (PortalStatsFigures & { date: string })[];
+  breakdown: (PortalStatsFigures & { date: string; bonuses: PortalBonus[] })[];
 }
 
 export interface LeaderPlace {

@@ -4,6 +4,7 @@ import type { InventoryAuditRow } from "./director";
 import type { RegionalOption, RegionalRole } from "./network-today";
 import type { ReadBoundary } from "./read-boundary";
 import type { ReceiptCollection } from "./receipts";
+import type { MonthRest } from "./summary";
 import type { BusinessDayRecord, DeletedWorkShift, WorkDayFinance, WorkShift } from "./workday-api";
 
 export type RegionalSection = "base" | "summary" | "finance" | "transfers" | "salaryTransfers" | "workday" | "team";
@@ -194,6 +195,8 @@ export interface RegionalRecord {
   plans?: { amount: number; currencyCode: string; note: string }[];
   transfers?: RegionalShipmentMark[];
   salaryTransfers?: RegionalSalaryTransfer[];
+  /** Of the month before, for «Переводы»: what its cities and this manager have not been marked as sent and paid. */
+  earlierRest?: MonthRest[];
   workdays?: RegionalWorkday[];
   workdaysLoadedDate?: string;
   leaders?: RegionalLeaderCity[];

@@ -176,3 +176,12 @@ export interface RegionalSalaryMarksRecord extends MonthOfMarks {
   canAttach: boolean;
   canDelete: boolean;
 }
+
+/** What a month owes still, in one currency and for its closed days. */
+export interface MonthRest {
+  currencyCode: string;
+  /** Of the cities' transfers, what has not been sent. */
+  company: number;
+  /** Of its leaders' pay, what has not been marked as paid. */
+  leaders: number;
+}

@@ -107,6 +107,15 @@ export interface WorkDayFinance {
 }
 
 /** GET `/api/work-day`. */
+/** What a day would cost, or bring one of the city's leaders, by the present terms. Where another is paid, both are named. */
+export interface TermsChange {
+  what: "photoSalary" | "traineeSalary" | "admin" | "regional" | "director";
+  was: number;
+  now: number;
+  from?: string;
+  to?: string;
+}
+
 export interface WorkDayReply {
   ok: true;
   city: string;

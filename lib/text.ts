@@ -26,3 +26,11 @@ export function storedText(value: string | null | undefined): string {
   const text = (value ?? "").trim();
   return /^(?:none|null|undefined)$/i.test(text) ? "" : text;
 }
+
+/**
+ * «Чек исправлен · Марья Ёлкина, 1 403 ₽». Whatever has changed a sum says whose it is and what it is now: the list may have
+ * moved under the hand, and nobody else would notice.
+ */
+export function withSum(done: string, whose: string, sum: string): string {
+  return `${done} · ${[whose.trim(), sum].filter(Boolean).join(", ")}`;
+}

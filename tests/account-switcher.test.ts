@@ -255,3 +255,15 @@ test("forgetting a colleague leaves the page at work; forgetting oneself opens t
   await alone.locator("#confirmOkBtn").click();
   await alone.waitForURL(`${app.url}/login`);
 });
+
+test("a page that began without a network has the device's accounts once there is one", async ({ app }) => {
+  const page = await app.device("manager");
+  const outage = app.switches.cut({ path: ACCOUNTS });
+  await page.goto("/");
+  await app.booted(page);
+  await expect.poll(() => app.switches.requests({ path: ACCOUNTS }).length).toBeGreaterThan(0);
+  outage.off();
+  await app.fastForward(20_000);
+  await page.locator("#profileButton").click();
+  await expect(section(page).getByRole("button", { name: "Ольга Громова — текущий аккаунт" })).toBeVisible();
+});

@@ -75,6 +75,7 @@ test("a session that was ended from elsewhere opens nothing without a network, a
   app.switches.revokeSessions("owner");
   await page.goto("/");
   await expect(page).toHaveURL("/login");
+  await expect(page.getByRole("alert")).toHaveText("Твой доступ изменился. Войди ещё раз");
   await expect(page.locator("#unsentChecks")).toContainText("записей: 1");
   await expect.poll(found).toEqual([]);
 
@@ -98,6 +99,26 @@ test("a session that was ended from elsewhere opens nothing without a network, a
   await app.booted(page);
   await expect.poll(() => app.switches.requests(COMMENTS).at(-1)?.login, { timeout: 20_000 }).toBe("owner");
   await expect.poll(() => page.evaluate(() => localStorage.getItem("tq:shiftnote:severogorsk"))).toBe("Долг Анне 4321");
+});
+
+test("whoever is signed out while typing reads why, and finds the text again", async ({ app }) => {
+  const page = await app.open("manager", { route: "finance" });
+  await page.evaluate("openExpenseDialog('expense')");
+  const comment = page.getByRole("dialog").getByLabel("Комментарий");
+  await comment.fill("Штатив для Причала");
+  app.expectError(/401/);
+  app.switches.revokeSessions("manager");
+  await app.fastForward(60_000);
+  await page.waitForURL("/login");
+  await expect(page.getByRole("alert")).toHaveText("Твой доступ изменился. Войди ещё раз, набранное сохранено");
+  await page.getByLabel("Логин").fill("manager");
+  await page.getByLabel("Пароль", { exact: true }).fill("demo");
+  await button(page, "Войти").click();
+  await page.waitForURL(`${app.url}/`);
+  await app.booted(page);
+  await page.evaluate("location.hash = 'finance'");
+  await page.evaluate("openExpenseDialog('expense')");
+  await expect(comment).toHaveValue("Штатив для Причала");
 });
 
 test("nothing of a person stays after «Выйти»", async ({ app }) => {

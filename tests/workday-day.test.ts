@@ -268,7 +268,7 @@ test.describe("takings below the checks", () => {
     const card = cardOf(page, "Марья Ёлкина");
     await expect(card).toContainText("≠ 5 200 ₽");
     await card.locator("[data-rev-chip]").tap();
-    await toasts.saw("Сбор выровнен по чекам");
+    await toasts.saw(expect.stringContaining("Сбор выровнен по чекам · "));
     await expect.poll(() => storedShift(app, "Марья Ёлкина").fields.revenue).toBe(5200);
     await expect(card).not.toContainText("≠");
     await expect(card).not.toHaveClass(/\bopen\b/);

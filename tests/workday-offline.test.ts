@@ -155,7 +155,7 @@ test("a check is lowered and deleted while others keep arriving, and a second br
   await expect(page.getByRole("dialog")).toContainText(/Уменьшить сумму чека\?.*1\s500\s₽ → 1\s200\s₽/s);
   newCheck(app, 1000);
   await giveReason(page, "Уменьшить чек");
-  await toasts.saw("Чек исправлен");
+  await toasts.saw(expect.stringContaining("Чек исправлен · "));
   for (const each of [page, colleague]) await expect.poll(() => figures(each), SLOW).toEqual(moved(2000 - 300));
 
   await checkLine(page, id).getByRole("button", { name: "Удалить чек" }).click();

@@ -116,7 +116,7 @@ test.describe("bot checks", () => {
 
     await page.locator("[data-guard-key]", { hasText: "450" }).getByRole("button", { name: "Одобрить" }).click();
     await answerPrompt(page, "Суммы сверены");
-    await toasts.saw("Чек проверен и записан в деньги");
+    await toasts.saw(expect.stringContaining("Чек проверен и записан в деньги · "));
     expect(checkCount(app)).toBe(before + 2);
   });
 
@@ -126,7 +126,7 @@ test.describe("bot checks", () => {
     const before = checkCount(app);
     const stranger = page.locator("[data-guard-key]", { hasText: "Гость 4417" });
     const observed = page.locator("[data-guard-key].is-observed");
-    async function decide(card: Locator, action: string, done: string): Promise<void> {
+    async function decide(card: Locator, action: string, done: unknown): Promise<void> {
       await card.getByLabel(action).click();
       await answerPrompt(page, "Сверено с чатом");
       await toasts.saw(done);
@@ -137,7 +137,7 @@ test.describe("bot checks", () => {
     await expect(stranger).toContainText("Блокировка до");
     await decide(stranger, "Снять блокировку", "Блокировка снята");
     await expect(stranger).not.toContainText("Блокировка до");
-    await decide(stranger, "Отклонить чек", "Чек отклонён");
+    await decide(stranger, "Отклонить чек", expect.stringContaining("Чек отклонён · "));
     await page.locator('[data-incident-filter="recorded"]').click();
     await observed.locator("summary").first().click();
     await decide(observed, "Проверено", "Проверка зафиксирована");

@@ -108,6 +108,12 @@ export function formatDayOfMonth(date: string | null | undefined): string {
   return formatCalendarDate("dayOfMonth", date);
 }
 
+/** "13 и 14 мая", of one month's dates. */
+export function formatDaysOfMonth(dates: readonly string[]): string {
+  const days = dates.slice(0, -1).map((date) => Number(date.slice(8)));
+  return [days.join(", "), formatDayOfMonth(dates.at(-1))].filter(Boolean).join(" и ");
+}
+
 /** The moment of a server's timestamp, or null. The server writes UTC and often does not say so. */
 export function parseTimestamp(stamp: string | null | undefined): Date | null {
   if (!stamp) return null;

@@ -67,8 +67,12 @@ type Spent = Pick<ExpenseRecord, "kind" | "amount" | "date" | "comment" | "categ
 export function isSameSpending(one: Spent, other: Spent, isOwn = true): boolean {
   const isSameSum = one.kind === other.kind && one.amount === other.amount && one.date === other.date;
   if (!isSameSum || one.approval === "rejected" || other.approval === "rejected") return false;
-  const wordsOf = ({ comment, category }: Spent) => comment.trim() || categoryKey(category);
-  return !isOwn || wordsOf(one) === wordsOf(other);
+  return !isOwn || isSamePurpose(one, other);
+}
+
+export function isSamePurpose(one: Spent, other: Spent): boolean {
+  const wordsOf = ({ comment, category }: Spent) => comment.trim().toLowerCase() || categoryKey(category);
+  return wordsOf(one) === wordsOf(other);
 }
 
 /** «Листовки, 12.06.2026». */

@@ -7,15 +7,16 @@ test.each([
   ["the next decade after it", { payout: 21953, paid: 0, surplusBeside: 2922 }, 19031, 0],
   ["that decade, paid with the rest", { payout: 21953, paid: 19031, surplusBeside: 2922 }, 0, 0],
   ["one whose pay another's surplus covers", { payout: 2000, paid: 0, surplusBeside: 2000 }, 0, 0],
+  ["paid for it and under another period", { payout: 5000, paid: 1000, paidOverlapping: 4700 }, 0, 700],
+  [
+    "a month, paid in part by its decades",
+    { payout: 9000, paid: 0, paidOverlapping: 3000, surplusBeside: 500 },
+    5500,
+    0,
+  ],
+  ["one of whose paid days is being corrected", { payout: 5000, paid: 7922, openPay: 2900 }, 0, 22],
   ["a duel's debt", { payout: -500, paid: 0 }, 0, 0],
   ["hundredths", { payout: 5000, paid: 5000.3 }, 0, 0],
-])("of a decade: %s", (_case, row, left, overpaid) => {
-  expect([leftToPay(row, false), overpaidOf(row, false)]).toEqual([left, overpaid]);
-});
-
-test("a month is paid by its decades, a decade not by the month", () => {
-  const row = { payout: 5000, paid: 1000, paidOverlapping: 4700 };
-  expect([leftToPay(row, true), overpaidOf(row, true)]).toEqual([0, 700]);
-  expect([leftToPay(row, false), overpaidOf(row, false)]).toEqual([4000, 0]);
-  expect(leftToPay({ payout: 9000, paid: 0, paidOverlapping: 3000, surplusBeside: 500 }, true)).toBe(5500);
+])("%s", (_case, row, left, overpaid) => {
+  expect([leftToPay(row), overpaidOf(row)]).toEqual([left, overpaid]);
 });

@@ -58,6 +58,12 @@ export function employeesCalled(roster: Roster, name: string): EmployeeRosterEnt
   return roster.filter((employee) => isWorking(employee) && isCalled(employee.full_name, name));
 }
 
+/** The one person whom it means, if it means no other. */
+export function onlyOneCalled(roster: Roster, name: string): EmployeeRosterEntry | null {
+  const [called, another] = employeesCalled(roster, name);
+  return called && !another ? called : null;
+}
+
 export function employeeByName(roster: Roster, name: string | null | undefined): EmployeeRosterEntry | null {
   const wanted = nameKey(name);
   return (wanted && roster.find((employee) => nameKey(employee.full_name) === wanted)) || null;

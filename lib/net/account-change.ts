@@ -9,6 +9,8 @@ export const ACCOUNT_CHANGING = "tarkel:account-changing";
 export const ASK_TO_LEAVE = "leave";
 /** In the sign-in page's address: the own login or password may have changed without an answer. */
 export const SIGN_IN_UNSURE = "unsure";
+/** The same: whoever was just at work is to read why they stand there. */
+export const SIGN_IN_ENDED = "ended";
 
 /** The first script that asks notes it before the page's first request. */
 globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";

@@ -7,10 +7,11 @@ import { asRecords, asText } from "../parse";
 import { handsAreFree } from "./free-hands";
 import { isFailed, type Outcome } from "./outcome";
 
-interface EqualRecord {
+export interface EqualRecord {
   by?: unknown;
   at?: unknown;
   about?: unknown;
+  isOther?: unknown;
 }
 
 /** For the question: « (Марья Ёлкина, 12:40: «Такси»)», or nothing where nobody is named. */
@@ -20,9 +21,15 @@ export function equalRecordNote({ by, at, about }: EqualRecord): string {
   return ` (${asText(by)}, ${brWhen(asText(at))}${words})`;
 }
 
+/** «Такой же расход уже записан (…).» Where only the sum is the same, it says no more. */
+export function equalExpenseText(equal: EqualRecord): string {
+  const note = equalRecordNote(equal);
+  return equal.isOther ? `Такая же сумма уже записана${note}.` : `Такой же расход уже записан${note}.`;
+}
+
 interface Question extends ConfirmOptions {
-  /** With the `equalRecordNote` of the latest. */
-  textFor(note: string): string;
+  /** About the latest. */
+  textFor(equal: EqualRecord): string;
 }
 
 /** Sends again once the person means theirs to stand beside the equal ones, whose ids are `beside`. */
@@ -38,6 +45,6 @@ export async function sendBeside(
   if (!latest) return outcome;
   const { textFor, ...labels } = question;
   await handsAreFree();
-  if (!(await host.confirm(textFor(equalRecordNote(latest)), labels))) return { kind: "ignored" };
+  if (!(await host.confirm(textFor(latest), labels))) return { kind: "ignored" };
   return sendBeside(host, question, send, [...beside, ...equal.map(({ id }) => asText(id))]);
 }

@@ -6,7 +6,7 @@ import { isField } from "./form-fields";
 export type Texts = Record<string, string>;
 
 const TEXT_FIELD = "textarea, input:not([type]), input[type=text], input[type=tel]";
-const KEPT = "tarkel:kept-texts:";
+export const KEPT = "tarkel:kept-texts:";
 
 /**
  * The texts that somebody has typed into a form and not saved, kept on the device: a phone may end the page in the

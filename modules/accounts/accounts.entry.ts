@@ -11,7 +11,7 @@ export default defineEntry({
     warnOfChange(host.signal);
     return {
       // The profile menu of somebody who works in hiring alone has no place for it.
-      start: () => (isHiringOnly(host.state.profile) ? undefined : switcher.loadAccounts()),
+      start: () => (isHiringOnly(host.state.profile) ? undefined : switcher.start()),
     };
   },
 });

@@ -3,7 +3,7 @@ import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { actingProfile } from "../../lib/acting-profile";
-import { waitAtMost } from "../../lib/async";
+import { sleep, waitAtMost } from "../../lib/async";
 import { canonicalJson } from "../../lib/canonical-json";
 import { forgetCopies, forgetCopiesOfOthers } from "../../lib/device-copies";
 import { closest } from "../../lib/dom/dom";
@@ -17,6 +17,7 @@ import { asRecords, asText, errorMessage } from "../../lib/parse";
 import { accountsHtml, PORTAL_POPOVER, PROFILE_SECTION } from "./markup";
 
 const ACTION_LIMIT_MS = 15_000;
+const ASK_AGAIN_MS = 10_000;
 /** A stuck storage must not keep anybody here. */
 const WIPE_PATIENCE_MS = 2000;
 const UNREADABLE = "Ответ сервера не подтверждён. Обновите страницу для проверки аккаунта.";
@@ -96,7 +97,9 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     }
   }
 
-  async function loadAccounts(): Promise<void> {
+  /** False when no answer came. */
+  async function loadAccounts(): Promise<boolean> {
+    let isAnswered = true;
     try {
       const reply = await ask("/api/my/accounts", { cache: "no-store" }, "Не удалось загрузить аккаунты");
       items = asRecords(reply.items).filter(isAccount);
@@ -104,10 +107,17 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     } catch (error) {
       items = [];
       enabled = false;
+      isAnswered = !(error instanceof TypeError || error instanceof DOMException);
       // The request chain leads a lost sign-in to its page.
-      if (!/auth required/i.test(errorMessage(error))) console.warn("[account-switcher]", error);
+      if (isAnswered && !/auth required/i.test(errorMessage(error))) console.warn("[account-switcher]", error);
     }
     render();
+    return isAnswered;
+  }
+
+  /** On a page that began without a network the list comes with it. */
+  async function start(): Promise<void> {
+    while (!(await loadAccounts()) && !signal.aborted) await sleep(ASK_AGAIN_MS);
   }
 
   /** In place of the old account's page, so that "back" does not return to it. */
@@ -250,5 +260,5 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
   addEventListener("click", clicked, { signal, capture: true });
   addEventListener("keydown", pressed, { signal, capture: true });
   addEventListener("error", dropBrokenPhoto, { signal, capture: true });
-  return { loadAccounts };
+  return { start };
 }

@@ -57,7 +57,8 @@ it("a check from elsewhere raises the takings and the goal, and the open day sta
         ?.replace(/\D*из.*/, "")
         .replace(/\D/g, ""),
     )
-    .toBe(String(before + 500));
+    // The month's add-on sales count towards the plans.
+    .toBe(String(before + 500 + 30_100));
   expect(textOf("[data-day-card] header strong")).toBe("16 июля, чт");
 });
 

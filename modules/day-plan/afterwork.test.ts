@@ -97,7 +97,7 @@ it("a plan whose city was taken away says so, and the server is asked for it onl
   await expect.poll(denied).toBe(1);
   await expect
     .poll(() => keptDrafts().map(({ trouble }) => trouble))
-    .toEqual(Array(2).fill("Нет доступа к этому городу"));
+    .toEqual(Array(2).fill("Нет доступа к городу Северогорск"));
   setOnline(true);
   await sleep(1000);
   expect(denied()).toBe(1);

@@ -5,7 +5,7 @@ import { formatAmount, sumOf } from "../../lib/domain/money";
 import { onExpenseNotice } from "../../lib/net/expense-notice";
 import { expensesOf, listedExpenses } from "../../server/expenses/records";
 import { cityByCode } from "../../server/ground/rights";
-import { startInProcess } from "../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../../tests/support/mount-screen";
 
@@ -74,7 +74,11 @@ test("the month's total and forecast take the current month alone, whatever peri
   const approved = listedExpenses(city).filter(({ approval, date }) => approval === "approved" && date >= "2026-07");
   const spent = sumOf(approved, ({ amount }) => amount);
   expect(textOf('#finbStrip [data-rblock="total"] strong')).toBe(roubles(spent));
-  expect(textOf('#finbStrip [data-rblock="forecast"] strong')).toBe(roubles(Math.round(spent / 16) * 31));
+  // It goes on like the fifteen finished days, and today may have cost more already.
+  const today = sumOf(approved, ({ amount, date }) => (date === TEST_DATE ? amount : 0));
+  const perDay = Math.round((spent - today) / 15);
+  const total = spent - today + Math.max(today, perDay) + perDay * 15;
+  expect(textOf('#finbStrip [data-rblock="forecast"] strong')).toBe(roubles(total));
 });
 
 test.each(["Всё время", "Список"])("while «%s» is read, the month's sums do not pass for its own", async (wider) => {

@@ -7,7 +7,7 @@ import { accepted, exchange, UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { type Command, createCommand, type Write } from "../../lib/screen/command";
-import { sendBeside } from "../../lib/screen/equal-record";
+import { type EqualRecord, equalExpenseText, sendBeside } from "../../lib/screen/equal-record";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
 import { plainRows } from "./read/contract";
@@ -18,7 +18,7 @@ type Waiting = Pick<ExpenseRecord, "id" | "city" | "amount" | "date" | "category
 
 const FAILURE = "Не удалось сохранить расход";
 const MEANT = {
-  textFor: (note: string) => `Такой же расход уже записан${note}. Сохранить и этот?`,
+  textFor: (equal: EqualRecord) => [equalExpenseText(equal), "Сохранить и этот?"].join(" "),
   okLabel: "Сохранить и этот",
   cancelLabel: "Не сохранять",
 };

@@ -124,7 +124,7 @@ export function readMyDay(reply: Reply, known: readonly CityRecord[]): MyDayRepl
     ...(reply as unknown as MyDayReply),
     currencyCode,
     snapshot: {
-      ...asNumbers(snapshot, ["planToday", "percentToPlan", "yesterdayCollected", "yesterdayByNow"]),
+      ...asNumbers(snapshot, ["planToday", "percentToPlan", "addonSales", "yesterdayCollected", "yesterdayByNow"]),
       ...asNumbers(snapshot, ["toShipTotal", "toShipCities"]),
       // Without these the board says that the day is not known.
       collectedToday: asNumber(snapshot.collectedToday, Number.NaN),

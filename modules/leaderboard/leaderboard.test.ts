@@ -115,7 +115,7 @@ test("a late reply of the period before is dropped; an empty period offers the w
   await reload();
   expect(all("#lbBetaBoard[hidden]")).toHaveLength(1);
   await press("Сбросить фильтры");
-  await expect.poll(() => textOf("#lbbSummary")).toContain("1 июля — 16 июля");
+  await expect.poll(() => textOf("#lbbSummary")).toContain("1 июля — 15 июля");
   await expect.element(page.getByLabelText("Город рейтинга")).toHaveValue("");
 });
 

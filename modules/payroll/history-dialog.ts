@@ -14,6 +14,7 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { createRead } from "../../lib/screen/read";
+import { withSum } from "../../lib/text";
 import { canManagePayouts, type Payroll } from "./context";
 import { parseHistory } from "./replies";
 import { paidWhenHtml } from "./status";
@@ -100,10 +101,8 @@ export function createHistoryDialog({ host, period }: Payroll): (month?: string)
       return refresh();
     }
     if (outcome.kind !== "accepted") return;
-    host.toast(
-      outcome.reply.changed === false ? "Комментарий не изменился" : "Комментарий выплаты сохранён",
-      "success",
-    );
+    const done = outcome.reply.changed === false ? "Комментарий не изменился" : "Комментарий выплаты сохранён";
+    host.toast(withSum(done, entry.employee, money(entry.amount)), "success");
     await refresh();
   }
 

@@ -15,11 +15,13 @@ import { moneyField, readMoney } from "../../lib/screen/money-field";
 import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { canManagePayouts, type Payroll, payrollEmpByName } from "./context";
-import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel, rangeText } from "./period";
+import { leftOutText, type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel, rangeText } from "./period";
 
 /** One opening of the dialog is one payout, however often it is sent and whatever is retyped meanwhile. */
 interface Opening {
   row: PayrollRow;
+  /** The period's days that the row does not count yet. */
+  openDates: readonly string[];
   city: string;
   period: PayPeriod;
   clientKey: string;
@@ -48,21 +50,18 @@ function failureText({ code, message }: Failed): string {
   return /другую сумму/i.test(message) ? OTHER_AMOUNT : `Не удалось провести выплату: ${message}`;
 }
 
-/** The row counts only its own period's payouts, so a month that was paid by decades still reads as unpaid. */
-const isMonth = ({ decade }: PayPeriod) => decade === "month";
-
-function overlapHtml({ paidOverlapping }: PayrollRow, period: PayPeriod): Html {
+/** «Уже выплачено» is what was paid for exactly this period. */
+function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Html {
   if (!paidOverlapping) return html``;
   const sum = money(paidOverlapping);
-  const text = isMonth(period)
-    ? `По декадам этого месяца уже выплачено ${sum}`
-    : `За этот месяц целиком уже выплачено ${sum}`;
+  const text =
+    decade === "month" ? `По декадам этого месяца уже выплачено ${sum}` : `Выплатой за весь месяц уже покрыто ${sum}`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
 /** What another period got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
-function surplusHtml({ row, period }: Opening): Html {
-  const surplus = takenOff(row, isMonth(period));
+function surplusHtml(row: PayrollRow): Html {
+  const surplus = takenOff(row);
   if (!surplus) return html``;
   const paidFor = row.surplusPeriods.map((paid) => rangeText(paid) + (paid.city ? ` (${paid.city})` : ""));
   const periods = paidFor.join(", ") || "другие периоды";
@@ -70,16 +69,13 @@ function surplusHtml({ row, period }: Opening): Html {
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-/** Negative once more was paid than is owed. */
-function balanceIn({ row, period }: Opening): number {
-  return leftToPay(row, isMonth(period)) - overpaidOf(row, isMonth(period));
+function openDaysHtml({ openDates }: Opening): Html {
+  if (!openDates.length) return html``;
+  return noticeHtml({ text: leftOutText(openDates), icon: "calendar-clock", tone: "warn" });
 }
 
-/** Nobody can tell how much of a whole month's payout was meant for this decade, so then no sum is offered. */
-function offeredAmount({ row, period }: Opening): number {
-  const isUnknown = !isMonth(period) && row.paidOverlapping > 0;
-  return isUnknown ? 0 : leftToPay(row, isMonth(period));
-}
+/** Negative once more was paid than is owed. */
+const balanceOf = (row: PayrollRow) => leftToPay(row) - overpaidOf(row);
 
 function fieldsHtml(opening: Opening, currency: string): Html {
   const { row, period } = opening;
@@ -88,11 +84,15 @@ function fieldsHtml(opening: Opening, currency: string): Html {
       <div><span class="caption">Начислено</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
       <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
     </div>
-    ${overlapHtml(row, period)}${surplusHtml(opening)}
-    ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: offeredAmount(opening) })}`;
+    ${overlapHtml(row, period)}${surplusHtml(row)}${openDaysHtml(opening)}
+    ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: leftToPay(row) })}`;
 }
 
-export function createPayoutDialog({ host, period, reload }: Payroll): (row: PayrollRow) => void {
+export function createPayoutDialog({
+  host,
+  period,
+  reload,
+}: Payroll): (row: PayrollRow, openDates: readonly string[]) => void {
   const elements = findElements({
     payoutDialog: "dialog",
     payoutForm: "form",
@@ -105,7 +105,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
 
   /** A sum that nobody meant, such as one typed behind the offered one, is money gone. */
   async function isMeant(amount: number, opening: Opening): Promise<boolean> {
-    const left = leftToPay(opening.row, isMonth(opening.period));
+    const left = leftToPay(opening.row);
     if (amount <= left || amount === opening.agreed) return true;
     const question = `Выплатить больше, чем осталось?\nОсталось ${money(left)}, переплата составит ${money(amount - left)}`;
     if (!(await host.confirm(question, { okLabel: `Выплатить ${money(amount)}` }))) return false;
@@ -151,15 +151,15 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   function updatePayoutRemainder(): void {
     const opening = dialog.subject;
     const typed = readMoney(amountField().value);
-    const left = opening && "amount" in typed ? balanceIn(opening) - typed.amount : undefined;
+    const left = opening && "amount" in typed ? balanceOf(opening.row) - typed.amount : undefined;
     paintText(elements.payoutRemain, left === undefined ? "—" : money(left));
     elements.payoutRemain.className = classes((left ?? 0) < 0 && "is-negative", left === 0 && "is-zero-remain");
   }
 
   elements.payoutForm.addEventListener("input", updatePayoutRemainder, { signal: host.signal });
 
-  return function openPayoutDialog(row) {
-    const opening: Opening = { row, city: host.city.code(), period: period(), clientKey: newClientKey() };
+  return function openPayoutDialog(row, openDates) {
+    const opening: Opening = { row, openDates, city: host.city.code(), period: period(), clientKey: newClientKey() };
     if (!canManagePayouts(host) || !dialog.open(opening)) return;
     updatePayoutRemainder();
     amountField().focus();

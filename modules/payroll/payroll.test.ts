@@ -128,8 +128,18 @@ test("what was paid under another period is not offered for paying again", async
   await press("Выплатить");
   await expect.poll(() => toasts.at(-1)).toContain("Выплата проведена");
   await choose('data-decade="2"');
+  await expect.poll(() => amountIn(cell("left"))).toBe(0);
+  expect(textOf(`${cell("status")} .chip`)).toBe("Выплачено");
   await press(`Выплатить ${NAME}`);
   expect([offered(), amountIn("#payoutFields .notice-row")]).toEqual([0, ofSecondDecade]);
+});
+
+test("days that nobody has closed are named beside the sums that lack them", async () => {
+  await mountScreen("payroll", "owner", { city: "aksai" });
+  const leftOut = "Без незакрытых дней: 12 и 13 июля";
+  await expect.poll(() => textOf("#payrollSummary")).toMatch(new RegExp(`к выплате [\\d ]+ ₸ · ${leftOut}$`));
+  at("[data-payout-emp]")?.click();
+  await expect.poll(() => textOf("#payoutFields .notice-row")).toBe(leftOut);
 });
 
 test("too much is paid only when it is meant, and then counts for this person's other decade and for nobody else's", async () => {
@@ -223,7 +233,7 @@ test("a payout's comment is corrected in the history", async () => {
   await page.getByPlaceholder("Например: выплата за смены").and(page.getByRole("textbox")).fill("<b>наличными</b>");
   await press("Сохранить");
   await expect.poll(() => textOf("#payoutsBody")).toContain("<b>наличными</b>");
-  expect(toasts).toEqual(["Комментарий выплаты сохранён"]);
+  expect(toasts).toEqual([expect.stringContaining("Комментарий выплаты сохранён · Анна Ветрова, ")]);
 });
 
 test("a colleague's comment on a payout is not replaced unseen, and what was typed is kept", async () => {

@@ -20,10 +20,10 @@ const rowOf = (report: PayslipReport) => ({ ...report, payout: report.gross.tota
 
 function statusOf(report: PayslipReport) {
   const { paidStatus, paid } = report;
-  return payslipStatusMeta(paidStatus, paid, paid + leftToPay(rowOf(report), true));
+  return payslipStatusMeta(paidStatus, paid, paid + leftToPay(rowOf(report)));
 }
 
-const overpaidIn = (report: PayslipReport) => overpaidOf(rowOf(report), true);
+const overpaidIn = (report: PayslipReport) => overpaidOf(rowOf(report));
 
 function accruedHtml({ gross }: PayslipReport): Html {
   const unlessZero = (label: string, amount: number): Fact[] => (amount ? [[label, money(amount)]] : []);
@@ -42,7 +42,7 @@ function accruedHtml({ gross }: PayslipReport): Html {
 
 function overviewHtml(report: PayslipReport): Html {
   const { label, tone } = statusOf(report);
-  const [overpaid, surplus] = [overpaidIn(report), takenOff(rowOf(report), true)];
+  const [overpaid, surplus] = [overpaidIn(report), takenOff(rowOf(report))];
   const body = factsHtml([
     ["Смены / выходы", `${report.shifts} / ${report.exits}`],
     ["Основной сбор", money(report.revenue)],

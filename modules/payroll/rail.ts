@@ -9,11 +9,6 @@ import { emptyBlock, listBlock, type Row } from "../../lib/screen/rail-blocks";
 import { money, percent, ratio } from "../../lib/screen/rail-figures";
 import { fmtPct } from "../../lib/text";
 
-interface PayrollBlocks extends PayrollReport {
-  /** The period is a whole month. */
-  isMonth: boolean;
-}
-
 function largest(rows: readonly PayrollRow[], figure: "payout" | "bonus"): PayrollRow[] {
   return rows.filter((row) => row[figure] > 0).sort((one, other) => other[figure] - one[figure]);
 }
@@ -29,16 +24,16 @@ function payBlockFot({ totals }: PayrollReport): Html {
 }
 
 /** What one person got too much is not taken off what colleagues are owed. */
-function payBlockPaid({ rows, totals, isMonth }: PayrollBlocks): Html {
+function payBlockPaid({ rows, totals }: PayrollReport): Html {
   const { payout } = totals;
-  const paid = totals.paid + (isMonth ? sumOf(rows, (row) => row.paidOverlapping) : 0);
-  const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
-  const beside = sumOf(rows, (row) => takenOff(row, isMonth));
+  const paid = totals.paid + sumOf(rows, (row) => row.paidOverlapping);
+  const overpaid = sumOf(rows, (row) => overpaidOf(row));
+  const beside = sumOf(rows, (row) => takenOff(row));
   return listBlock("Выплачено / осталось", money(paid), [
     ["Начислено", money(payout)],
     ["Выплачено", money(paid)],
     ...(beside ? [["Переплата за другие периоды", money(beside)] as const] : []),
-    ["Осталось", money(sumOf(rows, (row) => leftToPay(row, isMonth)))],
+    ["Осталось", money(sumOf(rows, (row) => leftToPay(row)))],
     ...(overpaid ? [["Переплата", money(overpaid)] as const] : []),
     ["Закрыто", fmtPct(percent(paid, payout))],
   ]);
@@ -83,7 +78,7 @@ function payBlockBonus({ rows, totals }: PayrollReport): Html {
   ]);
 }
 
-const BLOCKS: readonly RailBlock<PayrollBlocks>[] = [
+const BLOCKS: readonly RailBlock<PayrollReport>[] = [
   { key: "fot", title: "ФОТ за период", render: payBlockFot },
   { key: "paid", title: "Выплачено / осталось", render: payBlockPaid },
   { key: "top", title: "Топ выплат", render: payBlockTop },
@@ -94,7 +89,7 @@ const BLOCKS: readonly RailBlock<PayrollBlocks>[] = [
 
 /** A period that is not read yet shows no zeros: they would say that nothing is owed. */
 export const PAYROLL_BLOCKS = BLOCKS.map(
-  (block): RailBlock<PayrollBlocks | undefined> => ({
+  (block): RailBlock<PayrollReport | undefined> => ({
     ...block,
     render: (report) => (report ? block.render(report) : emptyBlock(block.title, "—")),
   }),

@@ -8,7 +8,7 @@ import type {
 } from "../../contracts/payroll";
 import type { Reply } from "../../contracts/reply";
 import { sumOf } from "../../lib/domain/money";
-import { asNumber, asRecord, asRecords, asText, numbersIn } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts, numbersIn } from "../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
@@ -30,13 +30,13 @@ function parseFigures(row: Fields): PayrollFigures {
   };
 }
 
-function parseSurplus({ surplusBeside, surplusPeriods }: Fields): SurplusBeside {
+function parseSurplus({ surplusBeside, surplusPeriods, openPay }: Fields): SurplusBeside {
   const periods = asRecords(surplusPeriods).map(({ from, to, city }) => ({
     from: asText(from),
     to: asText(to),
     city: asText(city),
   }));
-  return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods };
+  return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods, openPay: asNumber(openPay) };
 }
 
 /** A total that the server leaves out is the sum of the rows: 0 would say that nothing is owed. */
@@ -54,7 +54,11 @@ export function parsePayroll(reply: Reply): PayrollReport {
     ...parseSurplus(row),
     ...parseFigures(row),
   }));
-  return { rows: rows.sort((one, other) => other.payout - one.payout), totals: totalsOf(reply.totals, rows) };
+  return {
+    rows: rows.sort((one, other) => other.payout - one.payout),
+    totals: totalsOf(reply.totals, rows),
+    openDates: asTexts(reply.openDates),
+  };
 }
 
 function parsePayout(payout: Fields): PayoutEntry {

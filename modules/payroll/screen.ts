@@ -26,7 +26,7 @@ import { downloadPayroll } from "./downloads";
 import { createHistoryDialog } from "./history-dialog";
 import { createPayoutDialog } from "./payout-dialog";
 import { createPayslipDialog } from "./payslip-dialog";
-import { DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./period";
+import { DECADES, decadeText, isSamePeriod, leftOutText, type PayPeriod, periodOn } from "./period";
 import { PAYROLL_BLOCKS } from "./rail";
 import { parsePayroll } from "./replies";
 import { payrollTableHtml } from "./table";
@@ -98,9 +98,10 @@ export default defineScreen({
       });
       patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
       const isMonth = decade === "month";
-      const left = sumOf(report?.rows ?? [], (row) => leftToPay(row, isMonth));
+      const left = sumOf(report?.rows ?? [], (row) => leftToPay(row));
       const owed = report ? [html`<b>к выплате ${money(left)}</b>`] : [];
-      patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));
+      const leftOut = report?.openDates.length ? [leftOutText(report.openDates)] : [];
+      patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed, ...leftOut]));
       patch(
         elements.payrollTable,
         report
@@ -129,12 +130,7 @@ export default defineScreen({
       return loadPayroll();
     }
 
-    registerRail(
-      "payroll",
-      "Блоки зарплаты",
-      PAYROLL_BLOCKS,
-      () => read.data && { ...read.data, isMonth: decade === "month" },
-    );
+    registerRail("payroll", "Блоки зарплаты", PAYROLL_BLOCKS, () => read.data);
     bindLook(page, host.signal);
     bindFoldMenus(page, host.signal);
     bindActions(host, page, {
@@ -151,8 +147,9 @@ export default defineScreen({
         },
         "payslip-emp": createPayslipDialog(payroll),
         "payout-emp"(name) {
-          const row = read.data?.rows.find(({ employee }) => employee === name);
-          if (row) openPayoutDialog(row);
+          const report = read.data;
+          const row = report?.rows.find(({ employee }) => employee === name);
+          if (report && row) openPayoutDialog(row, report.openDates);
         },
       },
     });

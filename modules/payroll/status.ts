@@ -22,7 +22,9 @@ export function payoutStatusMeta(paid: number, left: number, isMonth: boolean): 
   return { tone: TONES[status], label: labels[status] };
 }
 
-export function payslipStatusMeta(status: PaidStatus, paid: number, gross: number): StatusMeta {
+export function payslipStatusMeta(known: PaidStatus, paid: number, gross: number): StatusMeta {
+  // What is taken off for another period is no payout.
+  const status = known === "partial" && paid <= 0 ? "unpaid" : known;
   const partial = `Частично · остаток ${money(Math.max(0, gross - paid))}`;
   return { tone: TONES[status], label: { paid: "Выплачено полностью", partial, unpaid: "Не выплачено" }[status] };
 }

@@ -47,17 +47,19 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "payout", label: "Начислено", cell: payoutCell },
 ];
 
-/** A month is also paid by its decades, and is as much paid here as on its payslip. */
+/** A month is also paid by its decades, and a decade with its month. */
 function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = false): Html {
-  const overpaid = sumOf(rows, (row) => overpaidOf(row, isMonth));
+  const overpaid = sumOf(rows, (row) => overpaidOf(row));
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
-  const paid = sumOf(rows, (row) => row.paid) + (isMonth ? paidOverlapping : 0);
-  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
-  const settled = paid + sumOf(rows, (row) => takenOff(row, isMonth));
+  const paid = sumOf(rows, (row) => row.paid) + paidOverlapping;
+  const left = sumOf(rows, (row) => leftToPay(row));
+  const settled = paid + sumOf(rows, (row) => takenOff(row));
   const { tone, label } = payoutStatusMeta(settled, left, isMonth);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
-  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
+  // What is taken off for another period is no payout.
+  const isUnpaid = paid <= 0 && left > 0;
+  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : isUnpaid ? "Не выплачено" : label, isUnpaid ? "muted" : tone)}${overpaidHtml(overpaid)}</span>${
     !isMonth &&
     paidOverlapping > 0 &&
     html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`
@@ -106,14 +108,14 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
-  const left = sumOf(rows, (row) => leftToPay(row, isMonth));
+  const left = sumOf(rows, (row) => leftToPay(row));
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
-      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row, isMonth) },
+      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row) },
       {
         key: "status",
         label: "Статус",

@@ -19,6 +19,7 @@ import { planTone } from "../../lib/domain/shift-figures";
 import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 import { fmtRub } from "./cabinet";
+import { parseBonuses, parseDates, parseOtherPay, parseSettlement } from "./pay";
 import "./figures.css";
 
 type Fields = Record<string, unknown>;
@@ -78,9 +79,11 @@ export function parsePersonalPlan(plan: unknown): PortalPersonalPlan | undefined
   };
 }
 
-export function parsePay(pay: unknown): PortalEarningsLive["pay"] {
-  const total = figureOf(asRecord(pay).total);
-  return total === undefined ? undefined : { total, addon: asNumber(asRecord(pay).addon) };
+export function parsePay(reply: unknown): PortalEarningsLive["pay"] {
+  const pay = asRecord(reply);
+  const total = figureOf(pay.total);
+  if (total === undefined) return undefined;
+  return { total, addon: asNumber(pay.addon), ...parseOtherPay(pay), bonuses: parseBonuses(pay.bonuses) };
 }
 
 export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
@@ -195,12 +198,19 @@ function parseStatsFigures(row: Fields): PortalStatsFigures {
     salary: asNumber(row.salary),
     bonus: asNumber(row.bonus),
     payout: asNumber(row.payout),
+    ...parseOtherPay(row),
   };
 }
 
 export function parseStats(reply: Fields): PortalStatsReply {
   return {
     totals: parseStatsFigures(asRecord(reply.totals)),
-    breakdown: asRecords(reply.breakdown).map((day) => ({ date: asText(day.date), ...parseStatsFigures(day) })),
+    settlement: isRecord(reply.settlement) ? parseSettlement(reply.settlement) : undefined,
+    openDates: parseDates(reply.openDates),
+    breakdown: asRecords(reply.breakdown).map((day) => ({
+      date: asText(day.date),
+      ...parseStatsFigures(day),
+      bonuses: parseBonuses(day.bonuses),
+    })),
   };
 }

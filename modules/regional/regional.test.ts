@@ -201,7 +201,7 @@ test("a transfer's mark whose answer was lost is said to be saved, and nothing e
   const { city = "" } = toggle().dataset;
   server.switches.dropReply({ method: "POST", path: "/api/shipment-marks" });
   await userEvent.dblClick(toggle());
-  await expect.poll(() => toasts).toEqual(["Отметка сохранена"]);
+  await expect.poll(() => toasts).toEqual([expect.stringMatching(/^Отметка сохранена · Северогорск, .*₽$/)]);
   const sent = find(`.ledger-drawer [data-reg-ship-toggle][data-city="${city}"]`);
   expect([sent.ariaPressed, server.switches.requests({ method: "POST", path: "/api/shipment-marks" }).length]).toEqual([
     "true",
@@ -230,7 +230,7 @@ test("a plan that a colleague has changed is not replaced unasked", async () => 
   expect([field, (await planOf()).plan]).toMatchObject([{ value: "61000" }, 58000]);
   await expect.poll(() => field.closest("form")?.ariaBusy).toBe(null);
   await userEvent.keyboard("{Enter}");
-  await expect.poll(() => toasts.at(-1)).toBe("План дня сохранён");
+  await expect.poll(() => toasts.at(-1)).toContain("План дня сохранён · Северогорск, ");
   expect((await planOf()).plan).toBe(61000);
 });
 
@@ -253,7 +253,7 @@ test("an open day's plan stays its own, whatever working date is chosen beside i
   await expect.poll(canPress).toBe(true);
   expect(field().value).toBe("61000");
   field().form?.requestSubmit();
-  await expect.poll(() => toasts.at(-1)).toBe("План дня сохранён");
+  await expect.poll(() => toasts.at(-1)).toContain("План дня сохранён · Северогорск, ");
   const planOn = async (day: string) =>
     (await server.api("owner").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${day}`)).body.day.plan;
   expect([await planOn(TODAY), await planOn("2026-07-20")]).toEqual([61000, 0]);

@@ -5,7 +5,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
-import { employeesCalled } from "../../lib/domain/roster";
+import { employeesCalled, onlyOneCalled } from "../../lib/domain/roster";
 import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
@@ -254,8 +254,8 @@ export function createSlotEditor(board: Board) {
   /** The directory's number follows the name; one that was typed is never replaced. */
   function completeFromRoster(isNamed: boolean): void {
     const [name, phone] = [field("name"), field("phone")];
-    const [called, another] = isNamed ? employeesCalled(board.roster(), name.value) : [];
-    const employee = globals.findEmployeeByName(name.value) ?? (another ? undefined : called);
+    const called = isNamed ? onlyOneCalled(board.roster(), name.value) : null;
+    const employee = globals.findEmployeeByName(name.value) ?? called;
     const given = globals.findEmployeeByName(phoneOf)?.phone;
     if (isNamed && employee) name.value = employee.full_name.trim() || name.value;
     // Half a name is nobody's yet, and a remark behind it names no other person.

@@ -1,11 +1,11 @@
 import { formatNumber } from "../../lib/domain/money";
-import { planPercent } from "../../lib/domain/plan-percent";
+import { planReached } from "../../lib/domain/verdicts";
 import type { Tone } from "../../lib/screen/look/tone";
 import { decadeFulfilTone } from "./month/model";
 
 /** Rounded, and 0 of a whole that is nothing or a loss. */
 export function wholePercent(part: number, whole: number): number {
-  return whole > 0 ? planPercent(part, whole) : 0;
+  return planReached(part, whole) ?? 0;
 }
 
 /** «67», «−12»: the same, to stand before a per cent sign. */

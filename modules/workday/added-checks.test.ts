@@ -58,4 +58,7 @@ test.each([
     await reload();
     await shows(`${card} .workday-note`, new RegExp(`Верно ?Должно быть ${withoutThem} ₽$`));
   }
+  // The press says why the takings go down.
+  await press(`${card} [data-workday-set-takings="10000"]`);
+  await expect.poll(() => shift?.fields.revenue).toBe(10_000);
 });

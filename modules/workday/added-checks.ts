@@ -40,7 +40,17 @@ export function namedAddedChecks(rows: readonly WorkdayRow[]): string[] {
   });
 }
 
-/** Two reads of a shift differ by no more than its checks: they move typed takings by all that they came to, or by less. */
-export function isMovedByChecks(takings: number, checks: number): boolean {
-  return takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
+interface Tally {
+  takings: number;
+  checks: number;
+}
+
+/**
+ * Two reads of a shift differ by no more than its checks: they move typed takings by all that they came to, or by less. Where
+ * all of them come to what was typed, the takings are what they are.
+ */
+export function isMovedByChecks(before: Tally, now: Tally): boolean {
+  const [takings, checks] = [now.takings - before.takings, now.checks - before.checks];
+  const isWithin = takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
+  return isWithin || (checks !== 0 && now.takings === now.checks);
 }

@@ -43,6 +43,14 @@ async function deleteRow(rowId: string): Promise<void> {
   await engine.deleteRow(rowId).catch((error) => host.toast(errorMessage(error, "Не удалось удалить выход"), "error"));
 }
 
+/** As if it had been chosen from the field's own list. */
+function chooseName(name: string, button: HTMLElement): void {
+  const field = button.closest("[data-row-id]")?.querySelector<HTMLInputElement>('[data-field="employee"]');
+  if (!field) return;
+  field.value = name;
+  field.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
 /** On a touch screen the whole line acts as the chevron. */
 function foldByLine(event: Event): void {
   const line = closest(event, ".beta-line");
@@ -61,7 +69,9 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
-      "workday-set-takings": (amount, button) => engine.setRowTakings(rowIdOf(button), Number(amount)),
+      "workday-set-takings": (amount, button) =>
+        engine.setRowTakings(rowIdOf(button), Number(amount), "Чеки уже были во введённом сборе"),
+      "workday-person": chooseName,
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>
         changeAddonIssue(rowIdOf(button), product, button.dataset.addonDelta ?? 0, button),

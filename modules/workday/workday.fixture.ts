@@ -103,6 +103,7 @@ export function startEvening() {
     stubOtherAreas(roster.body.employees);
     const state = {
       ...structuredClone(startingState),
+      empDir: roster.body.employees,
       profile,
       route: "today",
       date,

@@ -6,14 +6,28 @@ import { CHECK_INTENTS, SALE_INTENTS } from "../../lib/domain/unsent-sales";
 import { DRAFTS_PREFIX, keepUnsentOnly } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 import { keepLaunchLink } from "../../lib/launch-link";
-import { addsAccount, SIGN_IN_UNSURE } from "../../lib/net/account-change";
+import { addsAccount, SIGN_IN_ENDED, SIGN_IN_UNSURE } from "../../lib/net/account-change";
+import { KEPT } from "../../lib/screen/kept-texts";
 import { tellUnsent } from "./unsent-checks";
 
 keepLaunchLink();
 
-const message = document.querySelector(".sign-in-message");
-if (message?.textContent === "" && new URLSearchParams(location.search).has(SIGN_IN_UNSURE)) {
-  message.textContent = "Сервер не ответил, сменился ли пароль или логин. Сначала попробуй новый";
+/** Not every form keeps what was typed into it. */
+const keepsTyped = () => Object.keys(localStorage).some((key) => key.startsWith(KEPT));
+const REASONS: Readonly<Record<string, () => string>> = {
+  [SIGN_IN_UNSURE]: () => "Сервер не ответил, сменился ли пароль или логин. Сначала попробуй новый",
+  [SIGN_IN_ENDED]: () => `Твой доступ изменился. Войди ещё раз${keepsTyped() ? ", набранное сохранено" : ""}`,
+};
+
+/** Why somebody who was just at work stands here. */
+function tellReason(): void {
+  const message = document.querySelector(".sign-in-message");
+  const address = new URL(location.href);
+  const reason = Object.keys(REASONS).find((name) => address.searchParams.has(name));
+  if (!reason) return;
+  if (message?.textContent === "") message.textContent = REASONS[reason]?.() ?? "";
+  address.searchParams.delete(reason);
+  history.replaceState(history.state, "", address);
 }
 
 // Also for a session that was ended from elsewhere, as on a lost phone: without a network the app would still open it all.
@@ -21,6 +35,7 @@ if (!addsAccount()) forgetCopies().catch(() => undefined);
 
 try {
   keepUnsentOnly(localStorage);
+  tellReason();
 } catch {
   // A storage that cannot be read has nothing to give up.
 }

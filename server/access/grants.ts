@@ -1,7 +1,7 @@
 // Cities that somebody has only for a while, or only as long as a city's team names them. What a person has without
 // a grant is theirs, and no grant takes it away.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
-import { noteHandover } from "../cities/handovers";
+import { noteTerms } from "../cities/handovers";
 import type { DueWork } from "../ground/due-work";
 import { worldRecords } from "../ground/records";
 import type { Account, City, World } from "../ground/world";
@@ -50,7 +50,7 @@ export function takeCityBack(world: World, account: Account, city: City, source:
   if (left.length === own.length) return;
   grants.all = grants.all.filter((each) => !own.includes(each) || left.includes(each));
   if (left.length) return;
-  noteHandover(city);
+  noteTerms(city);
   change(
     account,
     account.cities.filter((code) => code !== city.code),

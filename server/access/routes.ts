@@ -2,7 +2,7 @@
 // and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
 import type { AccountAccess } from "../../contracts/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
-import { noteHandover } from "../cities/handovers";
+import { noteTerms } from "../cities/handovers";
 import { holdsCity } from "../cities/holders";
 import { leaderOf } from "../cities/leaders";
 import type { Call } from "../ground/call";
@@ -94,7 +94,7 @@ export function saveAccess(call: Call, target: Account, sawAll = false): void {
 
   const detail = { lentCities: lentCitiesOf(world, target) };
   accessTrail.changed(call, target, { action: "access_grant.update", detail }, () => {
-    for (const city of world.cities) if (leaderOf(city) === target) noteHandover(city);
+    for (const city of world.cities) if (leaderOf(city) === target) noteTerms(city);
     const before = target.cities;
     target.cities = seesAll ? [] : cities.map(({ code }) => code);
     settleGrants(world, target, before);
@@ -122,7 +122,7 @@ function revokeCity(call: Call, target: Account): void {
   if (target.rights.can_view_all) throw new Refusal(422, "Этот человек видит все города: измени его роль");
   const detail = { lentCities: lentCitiesOf(call.world, target) };
   accessTrail.changed(call, target, { action: "access_grant.revoke_city", detail }, () => {
-    noteHandover(city);
+    noteTerms(city);
     const before = target.cities;
     target.cities = before.filter((code) => code !== city.code);
     settleGrants(call.world, target, before);

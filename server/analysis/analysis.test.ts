@@ -63,10 +63,10 @@ test.each([
   const totals = [
     ...[points, staff].map((sheet) => column(sheet.rows, sheet.headers.indexOf("Общий сбор"))),
     ...[scopeShifts, scopePointShifts].map((shifts) => sumOf(shifts, ({ revenue }) => revenue)),
-    (await insights(city, month)).monthGoal.done,
     (await league(month)).cities.find((row) => row.city === city)?.revenue,
   ];
   expect(new Set(totals)).toEqual(new Set([total.baseSum]));
+  expect((await insights(city, month)).monthGoal.done).toBe(total.sum);
   expect(column(points.rows, points.headers.indexOf("Выходы"))).toBe(total.exits);
 });
 

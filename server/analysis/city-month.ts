@@ -1,10 +1,9 @@
 // What a city's month comes to, for the league, the insights and the region alike.
 import type { CheckConsistency, TimeCoverage } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
-import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { payrollRange } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
-import { workBetween } from "../summary/periods";
 import { type WorkedDay, workedDays } from "./shifts";
 
 export interface CityMonth {
@@ -45,8 +44,4 @@ export function cityMonth(city: City, month: string): CityMonth {
     checks: days.flatMap((day) => day.checks),
     consistency: consistencyOf(city, days),
   };
-}
-
-export function takingsBetween(city: City, period: Period): number {
-  return sumOf(workBetween(city, period), ({ ofShifts }) => ofShifts.baseSum);
 }

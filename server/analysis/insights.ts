@@ -5,12 +5,15 @@ import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
 import { comparedMonths } from "../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { planPercent } from "../../lib/domain/plan-percent";
 import { unitsPerRouble } from "../../lib/domain/usual-money";
+import { neededPerDay, paceOf, planReached } from "../../lib/domain/verdicts";
 import { groupedBy } from "../../lib/grouped";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
-import { workBetween, workOn } from "../summary/periods";
+import { dayPlansIn } from "../summary/day-plans";
+import { turnoverForecast } from "../summary/forecast";
+import { sameDaysIn, turnoverOn, workBetween } from "../summary/periods";
+import { plansOf } from "../summary/targets";
 import { businessDate } from "../workday/days";
 import { cityMonth } from "./city-month";
 import { ratio } from "./sheets";
@@ -20,23 +23,25 @@ const YEAR_MONTHS = 12;
 /** Where one size of check ends and the next begins, in roubles. */
 const CHECK_SIZES = [500, 750, 1000, 1500, 3000];
 
-function goalOf(city: City, month: string, done: number): AnalysisInsights["monthGoal"] {
-  const [dates, today] = [datesOfMonth(month), businessDate(city)];
-  const plans = dates.map((date) => workOn(city, date).plan).filter((plan) => plan > 0);
-  const plannedTotal = sumOf(plans, (plan) => plan);
-  const estimatedDays = plans.length ? dates.length - plans.length : 0;
-  const estimatedTotal = estimatedDays && Math.round((plannedTotal / plans.length) * estimatedDays);
-  const goal = plannedTotal + estimatedTotal;
+function goalOf(city: City, month: string): AnalysisInsights["monthGoal"] {
+  const [dates, today, whole] = [datesOfMonth(month), businessDate(city), payrollRange(month, "month")];
+  const { total: goal, ...plans } = dayPlansIn(city, whole);
+  const turnoverIn = (days: readonly string[]) => sumOf(days, (date) => turnoverOn(city, date));
+  const done = turnoverIn(dates);
   const daysLeft = dates.filter((date) => date >= today).length;
   return {
     goal,
     done,
-    pct: goal && planPercent(done, goal),
-    needPerDay: daysLeft ? Math.ceil(Math.max(0, goal - done) / daysLeft) : null,
+    pct: planReached(done, goal) ?? 0,
+    target: plansOf(city, month).target,
+    needPerDay: neededPerDay({
+      plan: goal,
+      byYesterday: turnoverIn(dates.filter((date) => date < today)),
+      forecast: turnoverForecast(city, whole, done),
+      daysLeft,
+    }),
     daysLeft,
-    plannedTotal,
-    estimatedTotal,
-    estimatedDays,
+    ...plans,
   };
 }
 
@@ -103,13 +108,14 @@ function comparisonOf(city: City, month: string): AnalysisInsights["comparison"]
 }
 
 export function monthInsights(city: City, month: string): AnalysisInsights {
-  const { revenue, checks, consistency } = cityMonth(city, month);
+  const { checks, consistency } = cityMonth(city, month);
   return {
     ok: true,
     city: city.code,
     month,
     currencyCode: city.currencyCode,
-    monthGoal: goalOf(city, month, revenue),
+    trendPct: paceOf([sameDaysIn(city, month)]),
+    monthGoal: goalOf(city, month),
     checks: { consistency, ...sizesOf(city, checks) },
     ...historyOf(city, month),
     comparison: comparisonOf(city, month),

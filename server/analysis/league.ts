@@ -1,11 +1,11 @@
 import type { CityLeague, LeagueCity } from "../../contracts/analysis";
 import { datesOfMonth } from "../../lib/domain/calendar";
-import { changePct, comparedMonths } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
+import { paceOf } from "../../lib/domain/verdicts";
 import type { City } from "../ground/world";
-import { workOn } from "../summary/periods";
+import { sameDaysIn, workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
-import { cityMonth, takingsBetween } from "./city-month";
+import { cityMonth } from "./city-month";
 import { ratio } from "./sheets";
 
 interface Takings {
@@ -32,7 +32,7 @@ function leagueCity(city: City, month: string): LeagueCity {
   const days = datesOfMonth(month)
     .filter((date) => date <= today)
     .map((date): Takings => ({ date, revenue: workOn(city, date).ofShifts.baseSum }));
-  const periods = comparedMonths(month, today);
+  const sameDays = sameDaysIn(city, month);
   return {
     city: city.code,
     title: city.title,
@@ -44,7 +44,8 @@ function leagueCity(city: City, month: string): LeagueCity {
     points,
     revPerHour: ratio(coverage.eligibleRevenue, coverage.eligibleHours),
     revPerExit: ratio(revenue, exits),
-    trendPct: periods && changePct(takingsBetween(city, periods.current), takingsBetween(city, periods.previous)),
+    ...sameDays,
+    trendPct: paceOf([sameDays]),
     ...weekdaysOf(days.filter(({ date }) => date < today)),
     daily: days.map((day) => day.revenue),
     timeCoverage: coverage,

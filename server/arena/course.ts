@@ -7,12 +7,13 @@ import { raiseCursor } from "../ground/live-cursor";
 import { newId } from "../ground/records";
 import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
+import { termsOn } from "../pay/terms";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
-import { businessDate, dayOf, openedDay, peekDay } from "../workday/days";
-import { agreedTerms, type Day, liveShifts } from "../workday/records";
+import { businessDate, dayOf, peekDay } from "../workday/days";
+import { type Day, liveShifts } from "../workday/records";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
-import { challengesOf, duelsOf, duelsOn, duelTrail, presentRecipientOn } from "./records";
+import { challengesOf, duelsOf, duelsOn, duelTrail } from "./records";
 import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";
 import { demandStakes, fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
 
@@ -229,9 +230,7 @@ export const windowEnds: DueWork = {
 
 /** The day's share goes to whoever leads the city when it is closed, and they have never agreed to this stake. */
 function hasOtherLeader({ city, date, leader }: Side): boolean {
-  const day = openedDay(city, date);
-  const present = (day && agreedTerms(day)?.leader) ?? presentRecipientOn(city, date);
-  return leader !== undefined && leader.id !== present?.id;
+  return leader !== undefined && leader.id !== termsOn(city, date).leader?.id;
 }
 
 export const changedLeaders: DueWork = {

@@ -1,11 +1,10 @@
 // The arena's store. It belongs to the network, because a duel can span cities.
 import { asText } from "../../lib/parse";
-import { holdersOn } from "../cities/handovers";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { Actor, City, Terms, World } from "../ground/world";
+import type { Actor, City, World } from "../ground/world";
 import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice, type Side } from "./duel";
 import { seededDuels } from "./seed";
 
@@ -27,17 +26,10 @@ export function tiesOf(world: World): Duel[] {
   return duelsOf(world).filter(isTied);
 }
 
-/**
- * Who gets the city's administrator share of a day that is still open: whoever led it then, but once a duel of cities is
- * decided, whoever has staked that share. A new leader has never agreed to win or lose it.
- */
-export function presentRecipientOn(
-  city: City,
-  date: string,
-  { leader }: Pick<Terms, "leader"> = holdersOn(city, date),
-): Actor | undefined {
+/** Who has staked the leader's share of a day, once the duel is decided. The next leader has never agreed to win or lose it. */
+export function stakerOn(city: City, date: string): Actor | undefined {
   const decided = duelsOn(city, date).find((duel) => isOfCities(duel) && duel.status === "settled");
-  return decided?.sides.find((side) => side.city === city)?.leader ?? leader;
+  return decided?.sides.find((side) => side.city === city)?.leader;
 }
 
 function moneyDuelsOf(city: City, date: string, employeeId: string): Duel[] {

@@ -2,7 +2,8 @@
 import type { ChatCard, ChatCardNavigation } from "../../contracts/chat";
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { addDaysIso, dottedDate, isCalendarDate } from "../../lib/domain/dates";
-import { earnerOn, holderOf } from "../cities/holders";
+import { holderOf } from "../cities/holders";
+import { earnerOn } from "../cities/regionals";
 import { isManagement, seesCity } from "../ground/rights";
 import type { Account, City } from "../ground/world";
 import { payeeName, payoutsOf } from "../payroll/records";
@@ -45,7 +46,7 @@ function regionalPayout(city: City, date: string, kind: string, reader: Account)
   const note = `${city.title} · ${payoutKind === "director" ? "РегДир" : "Регионал"} · ${dottedDate(date)}`;
   // It stands in the region that has the city now, whoever earned it.
   const place = { city: city.code, date, month: date.slice(0, 7), regionalUid: String(manager.id) };
-  const { account, username } = earnerOn(workOn(city, date), payoutKind);
+  const { account, username } = earnerOn(city, date, payoutKind);
   return { title: account?.fullName ?? `@${username}`, note, navigation: { type: "payout", payoutKind, ...place } };
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type {
+  ChatAttentionReply,
   ChatBootstrapReply,
   ChatEventsReply,
   ChatMessage,
@@ -227,6 +228,35 @@ test("unread counts follow the read mark, and the author hears who read", async 
   expect((await eventsOf(manager, after)).items).toMatchObject([
     { kind: "read", actorId: "e:101", payload: { messageIds: [message.id] } },
   ]);
+});
+
+test("an unread answer counts for whoever asked, has written there or is named, until they have read it or a later one", async () => {
+  const server = startInProcess();
+  const [manager, reader, other] = [server.api("manager"), server.api("photographer"), server.api("photographer2")];
+  const { message: question } = (await say(reader, "Кто завтра на Причале?")).body;
+  const waitsFor = async (api: typeof reader) => {
+    const { unreadCount = 0, unreadThreadId } = (await roomsOf(api)).find(({ id }) => id === "team:severogorsk") ?? {};
+    const { items } = (await api.get<ChatAttentionReply>(`${API}/attention`)).body;
+    return [
+      unreadCount,
+      unreadThreadId,
+      items.flatMap(({ kind, message }) => (message.threadRootId === question.id ? kind : [])),
+    ];
+  };
+  const readAll = async (api: typeof reader) =>
+    api.post(`${TEAM}/read`, { messageIds: (await feedOf(api)).map(({ id }) => id) });
+  for (const api of [manager, reader, other]) await readAll(api);
+
+  await say(manager, "Тимур", { threadRootId: question.id });
+  const { message: last } = (await say(manager, "Или Глеб", { threadRootId: question.id })).body;
+  expect(await waitsFor(reader)).toEqual([2, question.id, ["answer", "answer"]]);
+  expect(await waitsFor(other)).toEqual([0, undefined, []]);
+  await reader.post(`${TEAM}/read`, { messageIds: [last.id] });
+  expect(await waitsFor(reader)).toEqual([0, undefined, []]);
+
+  await say(reader, "Спасибо", { threadRootId: question.id, mentionActorIds: ["e:102"] });
+  expect(await waitsFor(manager)).toEqual([1, question.id, ["answer"]]);
+  expect(await waitsFor(other)).toEqual([1, question.id, ["mention"]]);
 });
 
 test("the feed is read page by page without gaps, from either end and around a message", async () => {

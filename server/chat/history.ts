@@ -20,7 +20,7 @@ import { timestamp, type World } from "../ground/world";
 import { echo, type InRoom, inRoom, messageIn, ofMessage, ownRoom } from "./fields";
 import { hasChat, type Reader, readerOf, refuse } from "./people";
 import { answersTo, belongingsOf, feedOf, type StoredMessage, type StoredRoom } from "./records";
-import { fileView, messageView, personView, roomsOf, roomView, unreadIn } from "./views";
+import { fileView, messageView, personView, roomsOf, roomView, unreadAnswers, unreadIn } from "./views";
 
 const MOST = 100;
 const LINK = /https?:\/\/[^\s<>"']+/g;
@@ -186,12 +186,12 @@ function attention(world: World, reader: Reader): ChatAttentionReply & { ok: tru
   }
   const rooms = me.role === "observer" ? [] : roomsOf(reader);
   for (const room of rooms) {
-    const unread = new Set(unreadIn(reader, room));
+    const unread = new Set([...unreadIn(reader, room), ...unreadAnswers(reader, room)]);
     for (const message of room.messages) {
-      const { mentions, threadRootId, readers, createdAt } = message;
-      const isUnread = threadRootId ? !readers.has(me.id) : unread.has(message);
+      const { mentions, threadRootId, createdAt } = message;
       if (isUnconfirmed(reader, message)) add("acknowledgement", room, message, createdAt);
-      else if (isUnread && mentions.includes(me.id)) add("mention", room, message, createdAt);
+      else if (unread.has(message) && mentions.includes(me.id)) add("mention", room, message, createdAt);
+      else if (unread.has(message) && threadRootId) add("answer", room, message, createdAt);
     }
   }
   for (const { roomId, messageId, dueAt, status } of belongingsOf(world, me.id).workspace.data.reminders) {

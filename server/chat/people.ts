@@ -78,7 +78,7 @@ function photoVersion({ employee, account }: Person): string | number | undefine
 }
 
 export function actorView(person: Person): ChatActor {
-  const { id, name, role, city } = person;
+  const { id, name, role, city, isPresent } = person;
   const version = photoVersion(person);
   return {
     id,
@@ -86,6 +86,7 @@ export function actorView(person: Person): ChatActor {
     role,
     ...(city && { cityTitle: city.title }),
     ...(version && { avatarUrl: `/api/team-chat/avatars/${encodeURIComponent(id)}?v=${version}` }),
+    ...(!isPresent && { hasLeft: true }),
   };
 }
 

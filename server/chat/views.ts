@@ -11,6 +11,7 @@ import type {
   ChatRoom,
 } from "../../contracts/chat";
 import { stickerFromBody } from "../../lib/domain/chat-stickers";
+import { sumOf } from "../../lib/domain/money";
 import { isAdministrator } from "../ground/rights";
 import { timestamp } from "../ground/world";
 import { cardFor } from "./cards";
@@ -159,6 +160,28 @@ export function unreadIn(reader: Reader, room: StoredRoom): StoredMessage[] {
   return unread;
 }
 
+/**
+ * Answers that wait for the reader: under a message of their own, in a discussion in which they have written, or naming them.
+ * Whoever has read one has seen those before it.
+ */
+export function unreadAnswers({ me }: Reader, { messages, firstMark }: StoredRoom): StoredMessage[] {
+  if (me.role === "observer") return [];
+  const own = new Set<number>();
+  const seen = new Map<number, number>();
+  for (const { id, threadRootId, actorId, readers } of messages) {
+    const rootId = threadRootId || id;
+    if (actorId === me.id) own.add(rootId);
+    if (actorId === me.id || readers.has(me.id)) seen.set(rootId, id);
+  }
+  return messages.filter(
+    ({ id, threadRootId, deletedAt, mentions }) =>
+      threadRootId > 0 &&
+      !deletedAt &&
+      id > Math.max(firstMark, seen.get(threadRootId) ?? 0) &&
+      (own.has(threadRootId) || mentions.includes(me.id)),
+  );
+}
+
 function titleOf({ kind, title, city }: StoredRoom): string {
   if (kind === "staff") return "Руководители";
   if (!city) return title;
@@ -170,6 +193,7 @@ export function roomView(reader: Reader, room: StoredRoom, withMembers: boolean)
   const members = membersOf(people, room);
   const peer = room.kind === "dm" ? members.find(({ id }) => id !== me.id) : undefined;
   const unread = unreadIn(reader, room);
+  const answers = unreadAnswers(reader, room);
   const last = room.messages.findLast(({ threadRootId }) => !threadRootId);
   return {
     id: room.id,
@@ -183,9 +207,11 @@ export function roomView(reader: Reader, room: StoredRoom, withMembers: boolean)
     ...(peer && { peer: actorView(peer) }),
     canWrite: me.role !== "observer",
     lastEventId: room.lastEventId,
+    textChanges: sumOf(room.messages, ({ textRevision }) => textRevision - 1),
     lastMessage: last ? messageView(reader, room, last) : null,
-    unreadCount: unread.length,
+    unreadCount: unread.length + answers.length,
     firstUnreadId: unread[0]?.id ?? 0,
+    ...(answers[0] && { unreadThreadId: answers[0].threadRootId }),
   };
 }
 

@@ -1,39 +1,21 @@
-// Yesterday is often closed only in the morning. If somebody else was given the city by then, it is still the day of who had it.
+// Yesterday is often closed only in the morning. What is changed by then is no matter of that day: it stays with who had the
+// city, and with the shares and rates that they knew.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City, Terms } from "../ground/world";
-import { presentHolders } from "./holders";
-import { presentRecipient } from "./leaders";
+import { presentTerms } from "./shares";
 
-type People = Pick<Terms, "leader" | "holders">;
+/** Oldest first: by what the days before that date are paid. Earlier versions have noted the people only. */
+export const handoversOf = cityRecords((): (Partial<Terms> & { before: string })[] => []);
 
-/** Oldest first. The people are those of the days before that date. */
-export const handoversOf = cityRecords((): (People & { before: string })[] => []);
-
-export const presentPeople = (city: City): People => ({
-  leader: presentRecipient(city),
-  holders: presentHolders(city),
-});
-
-/** Call it before the city's leader or one of its holders changes, or may no longer lead it. */
-export function noteHandover(city: City): void {
+/** Call it before anything changes in the city's terms, or its leader may no longer lead it. */
+export function noteTerms(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
-  // Whoever had it for a part of a day had no day of it.
-  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentPeople(city) });
+  // What held for a part of a day has held for no day.
+  if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentTerms(city) });
 }
 
-/** How many handovers a day's date comes after, where that is decided and not told by the calendar. */
-const decidedAfter = cityRecords(() => new Map<string, number>());
-
-/** For a day that is opened again to be paid anew: so a leader who was named by mistake can be put right later on, too. */
-export function giveToPresent(city: City, date: string): void {
-  decidedAfter(city).set(date, handoversOf(city).length);
-}
-
-/** Who is paid for the day once it is closed. One that nobody led waits for the next leader. */
-export function holdersOn(city: City, date: string): People {
-  const present = presentPeople(city);
-  const later = handoversOf(city).slice(decidedAfter(city).get(date));
-  const then = later.find(({ before }) => date < before);
-  return { leader: then?.leader ?? present.leader, holders: then?.holders ?? present.holders };
+/** First those with which the day ended, then what came after them. None while it runs. */
+export function termsSince(city: City, date: string): Partial<Terms>[] {
+  return handoversOf(city).filter(({ before }) => date < before);
 }

@@ -33,11 +33,9 @@ export function isKept({ username, accountId }: KeptHolder, { id, login }: Accou
   return accountId === undefined ? login === username : id === accountId;
 }
 
-/** Whom a day's share belongs to. One that was closed while nobody held the city waits for the next, like an open one. */
-export function earnerOn({ city, holders }: { city: City; holders?: Terms["holders"] }, role: RegionalRole): Holder {
-  const kept = holders?.[role];
-  if (!kept?.username) return holderOf(city, role);
-  const account = city.world.accounts.find((each) => isKept(kept, each));
+/** Whoever bears the kept name by now. */
+export function holderKept({ world }: City, kept: KeptHolder): Holder {
+  const account = world.accounts.find((each) => kept.username && isKept(kept, each));
   return { username: account?.login ?? kept.username, account };
 }
 

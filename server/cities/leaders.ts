@@ -1,7 +1,7 @@
 // A city's leader is paid its administrator's share, and answers for it in duels of cities.
 import { cityRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { Account, Actor, City } from "../ground/world";
+import type { Account, City } from "../ground/world";
 
 /** Sign-ins by the city's place. The fourth city has two administrators, and neither was named. */
 const SEEDED_LEADERS = ["manager", "admin", "regional", "", "regional2"];
@@ -14,12 +14,6 @@ export const leadershipOf = cityRecords(({ world, seed }): { accountId?: number 
 export function leaderOf(city: City): Account | undefined {
   const { accountId } = leadershipOf(city);
   return administratorsOf(city).find(({ id }) => id === accountId);
-}
-
-/** A copy, for a day or a payment to keep. */
-export function presentRecipient(city: City): Actor | undefined {
-  const leader = leaderOf(city);
-  return leader && { id: leader.id, fullName: leader.fullName };
 }
 
 /** Who may be named its leader: those who run this very city, and not all who may look into it. */

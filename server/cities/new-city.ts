@@ -5,7 +5,7 @@ import { unitsPerRouble } from "../../lib/domain/usual-money";
 import type { City, World } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
 import { networkRatesOf, ratesInCurrency } from "../rates/rates";
-import { presentTerms } from "./shares";
+import { effectiveShares } from "./shares";
 
 interface CityFacts {
   code: string;
@@ -43,7 +43,7 @@ export function addCity(world: World, { code, title, timezone, country_code }: C
       moneyScale,
       team: [],
       points: [],
-      terms: presentTerms({ shares, salaryRates }),
+      terms: { shares: effectiveShares({ shares }), salaryRates },
     },
     cursor: world.cursor,
   };

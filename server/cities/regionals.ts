@@ -4,11 +4,12 @@ import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, KeptHolder, World } from "../ground/world";
+import { termsOn } from "../pay/terms";
 import { workOn } from "../summary/periods";
 import { daysOpened } from "../workday/days";
 import { agreedTerms } from "../workday/records";
 import { handoversOf } from "./handovers";
-import { earnerOn, HOLDER_SETTINGS, type Holder, holderOf, holdsCity, isKept, REGIONAL_ROLES } from "./holders";
+import { HOLDER_SETTINGS, type Holder, holderKept, holderOf, holdsCity, isKept, REGIONAL_ROLES } from "./holders";
 
 /** One person's role in one city over a month, in whole units of the city's currency. */
 export interface Holding {
@@ -58,6 +59,11 @@ export function changeLogin({ cities }: World, account: Account, login: string):
   account.login = login;
 }
 
+/** Whom a day's share belongs to. */
+export function earnerOn(city: City, date: string, role: RegionalRole): Holder {
+  return holderKept(city, termsOn(city, date).holders?.[role] ?? { username: "" });
+}
+
 /** One for each role's present holder, and for whoever held it on some of the days. */
 export function holdingsIn(city: City, month: string, days: readonly CityDay[] = cityDays(city, month)): Holding[] {
   return REGIONAL_ROLES.flatMap((role) => {
@@ -72,7 +78,7 @@ export function holdingsIn(city: City, month: string, days: readonly CityDay[] =
       const work = workOn(city, day.date);
       const [salary, paid] = [leaderPay(day, role), work.payments[role].markedAmount ?? 0];
       if (!salary && !paid) continue;
-      const holding = holdingOf(earnerOn(work, role));
+      const holding = holdingOf(earnerOn(city, day.date, role));
       holding.salary += salary;
       holding.paid += paid;
     }

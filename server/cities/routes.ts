@@ -37,8 +37,7 @@ import { isMoneyLocked } from "../summary/money-guard";
 import { businessDate } from "../workday/days";
 import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
 import { createCity, isZone, preflight } from "./creation";
-import { noteHandover } from "./handovers";
-import { HOLDER_SETTINGS } from "./holders";
+import { noteTerms } from "./handovers";
 import { demandOthersPay } from "./own-pay";
 import { provisioningOf, reconcileTeam, repeatProvisioning, verifyCity } from "./provisioning";
 import { readRent, rentOf, rentReminders } from "./rent";
@@ -273,7 +272,7 @@ export const routes = [
       const rent = typed === undefined ? rentOf(city) : readRent(typed, city, cityTrail.lastChange(call, city.id));
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
       cityTrail.changed(call, city, { action }, () => {
-        if (Object.values(HOLDER_SETTINGS).some((setting) => wanted[setting] !== city[setting])) noteHandover(city);
+        noteTerms(city);
         Object.assign(city, wanted);
         Object.assign(rentOf(city), rent);
       });

@@ -1,5 +1,7 @@
 import type { City, Terms } from "../ground/world";
 import { opsSettingsOf } from "../home/ops-settings";
+import { presentHolders } from "./holders";
+import { leaderOf } from "./leaders";
 
 const FACTORY_ADMIN_SHARE = 0.35;
 
@@ -9,7 +11,13 @@ export function effectiveShares({ shares, world }: Pick<City, "shares"> & Partia
   return { ...shares, admin: shares.admin || usual };
 }
 
-/** A copy: a closed day keeps it, whatever becomes of the city's settings. */
-export function presentTerms(city: Pick<City, "shares" | "salaryRates"> & Partial<City>): Terms {
-  return { shares: effectiveShares(city), salaryRates: structuredClone(city.salaryRates) };
+/** As the city has them now. A day may keep them: whoever changes one of them puts another in its place. */
+export function presentTerms(city: City): Terms {
+  const leader = leaderOf(city);
+  return {
+    shares: effectiveShares(city),
+    salaryRates: city.salaryRates,
+    leader: leader && { id: leader.id, fullName: leader.fullName },
+    holders: presentHolders(city),
+  };
 }

@@ -79,15 +79,18 @@ export function metricsOf(city: City, month: string): CityAuditMetrics {
   const asleepBefore = addDaysIso(today, -ASLEEP_AFTER_DAYS);
   const awake = new Set(twoMonths.filter(({ date }) => date > asleepBefore).map(({ person }) => person));
   const days = cityDays(city, month);
-  const [revenue, exits] = [sumOf(days, ({ sum }) => sum), sumOf(days, (day) => day.exits)];
+  const exits = sumOf(days, (day) => day.exits);
   const leader = leaderOf(city);
   return {
     leaderName: leader?.fullName,
     leaderAvatar: leader?.avatar?.dataUrl,
     leaderScore: ratingsOf(city, { from: `${month}-01`, to: today }).leader?.score,
-    revenue,
+    revenue: sumOf(days, ({ sum }) => sum),
     exits,
-    revenuePerExit: quotient(revenue, exits),
+    revenuePerExit: quotient(
+      sumOf(days, ({ baseSum }) => baseSum),
+      exits,
+    ),
     revenuePerHour: quotient(
       takingsOf(finished),
       sumOf(finished, ({ hours }) => hours),

@@ -2,7 +2,6 @@
 
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
-import { effectiveShares } from "../cities/shares";
 import { closuresOf, ownersOf, reopenedSharesOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { takeSnapshot } from "../director/settlement";
@@ -59,12 +58,9 @@ function closeMonth(call: Call) {
   demandKnownMonth(call, month, preconditions.pending_expenses);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];
   const earlier = reopenedSharesOf(world).get(month);
-  const cityShares = new Map(
-    world.cities.map((city) => [city.id, earlier?.cityShares.get(city.id) ?? effectiveShares(city)]),
-  );
-  const agreed = { cityShares, partners: earlier?.partners ?? ownersOf(world).partners };
+  const partners = earlier?.partners ?? ownersOf(world).partners;
   trail.changed(call, { world, month }, { action: "month.close" }, () =>
-    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, ...agreed, snapshot, reportId }),
+    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, partners, snapshot, reportId }),
   );
   return { ok: true, month, report: { ok: true, format: "html", documentId: reportId } } as const;
 }
@@ -77,7 +73,7 @@ function reopenMonth(call: Call) {
   if (closedMonths(world).at(-1) !== month)
     throw new Refusal(409, "Откат доступен только у последнего закрытого месяца");
   trail.changed(call, { world, month }, { action: "month.reopen" }, () => {
-    reopenedSharesOf(world).set(month, { cityShares: closure.cityShares, partners: closure.partners });
+    reopenedSharesOf(world).set(month, { partners: closure.partners });
     closuresOf(world).delete(month);
   });
   return { ok: true, month } as const;

@@ -14,6 +14,7 @@ import { citiesInUse } from "../ground/rights";
 import { utcTime, type World } from "../ground/world";
 import { sumsOf } from "../summary/periods";
 import { businessDate } from "../workday/days";
+import { restOf } from "./rest";
 
 export function closedMonths(world: World): string[] {
   return [...closuresOf(world).keys()].sort();
@@ -44,6 +45,7 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
     monthEnded: world.cities.every((city) => businessDate(city).slice(0, 7) > month),
     laterClosed,
     preconditions: { open_days: openDays(world, month), pending_expenses: pending.length, ties },
+    rest: restOf(world, month),
     info: closure && {
       closedAt: utcTime(closure.closedAt),
       closedBy: closure.closedBy,

@@ -150,6 +150,36 @@ test("a mentor who is changed after the first check is paid for teaching, unless
   expect(await newcomer()).toMatchObject(typed);
 });
 
+test.each([
+  ["set_outcome", { outcome: "no_show" }],
+  ["delete_row", {}],
+  ["replace_row", { minimumTargetMinor: 0, reason: "заболел" }],
+] as const)("a mentor who does not come (%s) is not paid for teaching", async (command, payload) => {
+  const { patch, send, rowOf, api, server } = planAt();
+  const hire = async (full_name: string) =>
+    (await api.post<{ id: string }>("/api/employees", { city: "severogorsk", full_name, status: "active" })).body.id;
+  const [newcomer, successor] = [await hire("Ада Новикова"), await hire("Лев Запасной")];
+  await send("upsert_row", { employeeId: FREE_ID });
+  await patch("Софья Лунина", { mentorEmployeeId: FREE_ID });
+  await send("upsert_row", { employeeId: newcomer, roleKind: "pd", mentorEmployeeId: FREE_ID });
+  const trainers = async () => {
+    const { shifts } = (await api.get<WorkDayReply>(WORKDAY)).body;
+    return ["Софья Лунина", "Ада Новикова"].map(
+      (name) => shifts.find(({ employee_name }) => employee_name === name)?.trainee_name,
+    );
+  };
+  expect(await trainers()).toEqual(["Кирилл Беляев", undefined]);
+  const { target } = await rowOf("Кирилл Беляев");
+  const more = command === "replace_row" ? { employeeId: successor } : {};
+  expect(await send(command, { ...target, ...payload, ...more })).toMatchObject({ status: 200 });
+  server.switches.deliverCheck({ employee: newcomer, amount: 6000 });
+  expect(await trainers()).toEqual(["", ""]);
+  if (command !== "set_outcome") return;
+  // Late after all.
+  await send(command, { ...(await rowOf("Кирилл Беляев")).target, outcome: "" });
+  expect(await trainers()).toEqual(["Кирилл Беляев", "Кирилл Беляев"]);
+});
+
 test("a replacement takes the time and the point, and leaves the old row as history", async () => {
   const { send, rowOf, read } = planAt({ date: "tomorrow" });
   const { row, target } = await rowOf(ANNA);

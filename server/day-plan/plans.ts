@@ -4,13 +4,14 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { type City, cardOfPerson } from "../ground/world";
-import { personNamed } from "../pay/day-people";
+import { employeeIdOf, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { businessDate, peekDay } from "../workday/days";
-import type { Day } from "../workday/records";
+import { type Day, liveShifts } from "../workday/records";
 import { activeRows, isFirstDay, nameOfRow, type Plan, type PlannedDay, type Row } from "./records";
 import { seedPlan } from "./seed";
 import { upToDate } from "./sources";
+import { mentorsOf } from "./summary";
 
 const plansOf = cityRecords(() => new Map<string, Plan>());
 
@@ -47,15 +48,40 @@ export function plannedRows(city: City, date: string): Row[] {
   return activeRows(upToDate(plan)).filter(({ id }) => plan.rows.some((row) => row.id === id));
 }
 
+/**
+ * Who teaches the newcomer of that row and is paid for it; empty once they do not come. Whoever is out without being in the
+ * plan any more has come all the same.
+ */
+export function teacherOf({ city, plan, day }: PlannedDay, { mentorId }: Row): string {
+  const isExpected = mentorsOf(plan).some(({ employeeId }) => employeeId === mentorId);
+  const comes = isExpected || liveShifts(day).some(({ fields }) => employeeIdOf(city, fields) === mentorId);
+  return comes ? mentorId : "";
+}
+
+function plannedRow({ city, date }: Day, employeeId: string): Row | undefined {
+  return plannedRows(city, date).find((each) => plannedPerson(city, each).employeeId === employeeId);
+}
+
+/** What a newcomer's shift takes from their row: the share for teaching is paid by it. */
+export function plannedTeaching(day: Day, employeeId: string): Partial<WorkShiftFields> {
+  const { city, date } = day;
+  const row = employeeId ? plannedRow(day, employeeId) : undefined;
+  if (!row || !isFirstDay(row) || !cardOfPerson(city, row.mentorId)) return {};
+  const teacher = cardOfPerson(city, teacherOf({ city, plan: planOf(city, date), day }, row));
+  return {
+    // It is paid only on a shift of this level, whatever the newcomer's card says.
+    level_code: "P",
+    ...(teacher && { trainee_employee_id: teacher.id, trainee_name: teacher.fullName }),
+  };
+}
+
 /** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
-export function plannedShiftFields({ city, date }: Day, employeeId: string): Partial<WorkShiftFields> {
-  const row = plannedRows(city, date).find((each) => plannedPerson(city, each).employeeId === employeeId);
+export function plannedShiftFields(day: Day, employeeId: string): Partial<WorkShiftFields> {
+  const row = plannedRow(day, employeeId);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
-  const mentor = row && isFirstDay(row) && cardOfPerson(city, row.mentorId);
   return {
     ...(plan > 0 && { plan }),
     ...(row?.locationName && { location_name: row.locationName }),
-    // Their share for teaching is paid only on a shift of this level, whatever the newcomer's card says.
-    ...(mentor && { level_code: "P", trainee_employee_id: mentor.id, trainee_name: mentor.fullName }),
+    ...plannedTeaching(day, employeeId),
   };
 }

@@ -10,6 +10,7 @@ import { shiftTrail } from "../workday/trails";
 import { shiftsOfRow } from "./actual";
 import { rowById } from "./guards";
 import { hintsBefore } from "./hints";
+import { teacherOf } from "./plans";
 import { addRow, cardOf, type Plan, type PlannedDay, personKeys, type Row } from "./records";
 import { mentorsOf } from "./summary";
 import { readMinor } from "./target-commands";
@@ -78,23 +79,32 @@ export function upsertRow({ plan }: PlannedDay, payload: Body) {
   return () => addRow(plan, { ...changes, employeeId, roleKind });
 }
 
-/**
- * The share for teaching is paid by the shift, which the first check may have opened before its mentor was chosen or changed.
- * A trainer whom somebody has named on the shift itself stays.
- */
-function followMentor(author: Author, { city, day }: PlannedDay, row: Row, mentorId = row.mentorId): void {
-  if (mentorId === row.mentorId) return;
-  const trainee_name = cardOfPerson(city, mentorId)?.fullName ?? "";
+/** A trainer whom somebody has named on the shift itself stays. */
+function followTeacher(author: Author, { city, day }: PlannedDay, row: Row, before: string, teacher: string): void {
+  const trainee_name = cardOfPerson(city, teacher)?.fullName ?? "";
   for (const shift of shiftsOfRow(day, row)) {
     const { fields } = shift;
-    const isAsPlanned = fields.trainee_employee_id === row.mentorId && (row.mentorId || !fields.trainee_name);
+    const isAsPlanned = fields.trainee_employee_id === before && (before || !fields.trainee_name);
     if (fields.level_code !== "P" || !isAsPlanned) continue;
-    const next = { ...fields, trainee_employee_id: mentorId, trainee_name };
+    const next = { ...fields, trainee_employee_id: teacher, trainee_name };
     const summary = `выход «${nameOf(shift)}» — ${typedDifferences(fields, next).join(", ")}`;
     // Not as a typed save, which takes nobody whose card is in another city: a mentor may be finishing their last shift here.
     shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit", summary }, () =>
       storeShiftFields(day, shift, next),
     );
+  }
+}
+
+/**
+ * Runs a change of the roster. The share for teaching is paid by the newcomer's shift, which the first check may have opened
+ * before their mentor was chosen, changed or did not come.
+ */
+function withTeachers(author: Author, planned: PlannedDay, change: () => void): void {
+  const before = new Map(planned.plan.rows.map((row) => [row, teacherOf(planned, row)]));
+  change();
+  for (const [row, former] of before) {
+    const teacher = teacherOf(planned, row);
+    if (teacher !== former) followTeacher(author, planned, row, former, teacher);
   }
 }
 
@@ -108,25 +118,23 @@ export function patchRow(planned: PlannedDay, payload: Body, call: Author) {
     if (row.employeeId) throw new Refusal(422, "Строка уже связана с сотрудником. Используйте замену");
     changes.employeeId = readFreeEmployee(plan, employeeId).id;
   }
-  return () => {
-    followMentor(call, planned, row, changes.mentorId);
-    changeRow(row, { ...changes, review: undefined });
-  };
+  return () => withTeachers(call, planned, () => changeRow(row, { ...changes, review: undefined }));
 }
 
-export function deleteRow({ plan }: PlannedDay, payload: Body) {
+export function deleteRow(planned: PlannedDay, payload: Body, call: Author) {
+  const { plan } = planned;
   const row = editableRow(plan, payload.rowId);
   return () => {
-    plan.rows.splice(plan.rows.indexOf(row), 1);
+    withTeachers(call, planned, () => plan.rows.splice(plan.rows.indexOf(row), 1));
     for (const key of personKeys(row)) plan.removed.add(key);
   };
 }
 
-export function setOutcome(planned: PlannedDay, payload: Body) {
+export function setOutcome(planned: PlannedDay, payload: Body, call: Author) {
   const row = absentRow(planned, payload.rowId);
   const outcome = readChoice(payload.outcome, "Итог", ["cancelled", "no_show", ""]) || undefined;
   if (row.outcome && !outcome && row.employeeId) readFreeEmployee(planned.plan, row.employeeId);
-  return () => changeRow(row, { outcome });
+  return () => withTeachers(call, planned, () => changeRow(row, { outcome }));
 }
 
 export function previewReplacement(planned: PlannedDay, payload: Body): ReplacementPreview {
@@ -145,7 +153,7 @@ export function previewReplacement(planned: PlannedDay, payload: Body): Replacem
 }
 
 /** The new person takes the time and the point, and stands right under the old row, which stays as history. */
-export function replaceRow(planned: PlannedDay, payload: Body) {
+export function replaceRow(planned: PlannedDay, payload: Body, call: Author) {
   const { plan } = planned;
   const row = absentRow(planned, payload.rowId);
   const { id: employeeId } = readFreeEmployee(plan, payload.employeeId);
@@ -154,7 +162,7 @@ export function replaceRow(planned: PlannedDay, payload: Body) {
   if (!replacementReason) throw new Refusal(422, "Укажите причину замены");
   return () => {
     const { start, end, locationName } = row;
-    changeRow(row, { outcome: "replaced", replacementReason });
+    withTeachers(call, planned, () => changeRow(row, { outcome: "replaced", replacementReason }));
     const successor = addRow(plan, { employeeId, start, end, locationName, targetMinor });
     plan.rows.pop();
     plan.rows.splice(plan.rows.indexOf(row) + 1, 0, successor);

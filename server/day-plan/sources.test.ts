@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PortalEarningsLive } from "../../contracts/portal-today";
 import type { OpenSlotsReply } from "../../contracts/shifts";
+import { addDaysIso } from "../../lib/domain/dates";
 import { SHIFT_STATUSES } from "../../lib/domain/shift-board";
 import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
@@ -59,6 +60,36 @@ test("a newcomer whose card was deleted and made anew stands in the plan once, w
   await owner.post("/api/shift-slots", { city: "severogorsk", name: card.full_name, ...booking });
   await send("prepare_workflow");
   expect((await read()).roster).toMatchObject([{ person: { employeeId, candidateId: interview?.id } }]);
+});
+
+test.each([
+  ["nowhere yet", [], [["pd", ""], undefined]],
+  [
+    "from today",
+    [0, 1],
+    [
+      ["pd", "11:00"],
+      ["employee", "11:00"],
+    ],
+  ],
+  ["from tomorrow", [1], [undefined, ["pd", "11:00"]]],
+])("whoever is hired today and booked %s has one first day, at that hour", async (_case, days, expected) => {
+  const today = planAt({ login: "owner" });
+  const owner = today.server.api("owner");
+  const interview = interviewsOf(cityByCode(today.server.world, "severogorsk")).find(({ employeeId }) => !employeeId);
+  const card = { city: "severogorsk", full_name: "Яна Новая", status: "active", hired_at: TEST_DATE };
+  await owner.post("/api/employees", { ...card, interviewId: interview?.id });
+  for (const day of days) {
+    const booking = { slot_date: addDaysIso(TEST_DATE, day), slot_time: "11:00", status: "confirmed" };
+    await owner.post("/api/shift-slots", { city: "severogorsk", name: card.full_name, ...booking });
+  }
+  const plans = [today, planAt({ login: "owner", date: "tomorrow" }, today.server)];
+  const rows = plans.map(async ({ send, read }) => {
+    await send("prepare_workflow");
+    const row = (await read()).roster.find(({ person }) => person.name === card.full_name);
+    return row && [row.roleKind, row.plannedStartLocal];
+  });
+  expect(await Promise.all(rows)).toEqual(expected);
 });
 
 test("a newcomer who is dismissed after their first shift stays in the plan without a question", async () => {

@@ -3,6 +3,7 @@ import type { DirectorMoneyGrid } from "../../contracts/director";
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { towardsPlan } from "../../lib/domain/compared";
 import { sumOf } from "../../lib/domain/money";
+import { planReached } from "../../lib/domain/verdicts";
 import type { World } from "../ground/world";
 import { isWithin } from "../summary/periods";
 import { plansOf } from "../summary/targets";
@@ -10,11 +11,14 @@ import { cityDays, networkCities } from "./city-month";
 
 const DECADES = ["1", "2", "3"];
 
-function percentText(part: number, whole: number): string | number {
-  if (!whole) return "";
-  const share = Math.round((part * 1000) / whole) / 1000;
-  // Only a number below 1 is read as a share, so the whole and more are written out.
-  return share < 1 ? share : `${String(Math.round(share * 1000) / 10).replace(".", ",")}%`;
+/** Only a number below 1 is read as a share, so the whole and more are written out. */
+function percentText(percent: number | null): string | number {
+  if (percent === null) return "";
+  return percent < 100 ? Math.round(percent * 10) / 1000 : `${String(percent).replace(".", ",")}%`;
+}
+
+function shareOf(part: number, whole: number): number | null {
+  return whole ? Math.round((part * 1000) / whole) / 10 : null;
 }
 
 export function moneySheet(world: World, month: string): DirectorMoneyGrid["grid"] {
@@ -37,8 +41,8 @@ export function moneySheet(world: World, month: string): DirectorMoneyGrid["grid
   return [
     ...decades,
     ["Общая сумма", ...totals],
-    ["%", ...totals.map((total) => percentText(total, totals.at(-1) ?? 0))],
+    ["%", ...totals.map((total) => percentText(shareOf(total, totals.at(-1) ?? 0)))],
     ["План", ...plans.map((plan) => plan || "")],
-    ["Выполнение", ...planned.map((total, place) => percentText(total, plans[place] ?? 0))],
+    ["Выполнение", ...planned.map((total, place) => percentText(planReached(total, plans[place] ?? 0)))],
   ];
 }

@@ -14,7 +14,7 @@ import { sumOf } from "../../lib/domain/money";
 import { confirmedReadBoundary, sameReadObservation } from "../../lib/net/read-boundary";
 import { archiveCity } from "../cities/archive.fixture";
 import { expensesOf } from "../expenses/records";
-import { startInProcess } from "../in-process";
+import { startInProcess, TEST_DATE } from "../in-process";
 import { expense } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
 import { networkCities } from "./city-month";
@@ -92,7 +92,9 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
       totalExpense: totals.adExpense + totals.expense + totals.bonus + totals.referralBonus + total,
       ratios: { chistayaAfterDir: totals.net - total },
     });
-    expect(averages.transfer).toBe(Math.round(totals.transfer / worked));
+    const finished = days.filter(({ date }) => date < TEST_DATE);
+    const sent = sumOf(finished, ({ transfer }) => transfer);
+    expect(averages.transfer).toBe(Math.round(sent / finished.filter(({ oborot }) => oborot > 0).length));
   });
 
   test("every city's row is its own summary, and the tenge city stands apart", async () => {

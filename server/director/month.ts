@@ -15,7 +15,7 @@ import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { towardsPlan } from "../../lib/domain/compared";
 import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
-import { planPercent } from "../../lib/domain/plan-percent";
+import { averageDay, neededPerDay, planReached } from "../../lib/domain/verdicts";
 import { isApprover } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { turnoverForecast } from "../summary/forecast";
@@ -41,6 +41,7 @@ function cityRow({ city, days }: CityMonth): DirectorCityRow {
     currencyCode: city.currencyCode,
     oborot: total.sum,
     days: activeDayCount,
+    avgDay: averageDay(days, businessDate(city), ({ sum }) => sum) ?? 0,
     net,
     addonSales,
     addonCompany,
@@ -102,31 +103,60 @@ function figuresBy(
   return figures;
 }
 
-function kpisOf(
-  month: string,
-  cities: readonly CityMonth[],
-  totals: DirectorFigures,
-  workedDays: number,
-): DirectorKpis {
-  const days = cities.flatMap((city) => city.days);
-  const { baseSum, addonSales, addonSalary, addonCompany } = sumsOf(days).total;
-  const { oborot, net, adExpense, expense, bonus, referralBonus, dirExpense } = totals;
-  const totalExpense = adExpense + expense + bonus + referralBonus + dirExpense;
-  const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
-  const perDay = (amount: number) => (workedDays ? Math.round(amount / workedDays) : 0);
+interface NetworkMonth {
+  month: string;
+  cities: readonly CityMonth[];
+  days: readonly DirectorDay[];
+  totals: DirectorFigures;
+  /** The running day; the earlier one while cities further east have begun the next. */
+  today: string;
+}
+
+const turnoverOn = ({ oborot }: DirectorDay) => oborot;
+
+function forecastOf({ month, cities, days, today }: NetworkMonth): DirectorKpis["forecast"] {
   const planOf = ({ city }: CityMonth) => plansOf(city, month).target;
   const turnoverOf = (city: CityMonth) => sumOf(city.days, ({ sum }) => sum);
-  const monthPlan = sumOf(cities, planOf);
-  const plannedOborot = towardsPlan(cities, planOf, turnoverOf);
-  const forecastOf = (own: CityMonth) => {
+  const finishedOf = ({ city, days }: CityMonth) =>
+    sumOf(days, ({ date, sum }) => (date < businessDate(city) ? sum : 0));
+  const forecastOfCity = (own: CityMonth) => {
     const taken = turnoverOf(own);
     return turnoverForecast(own.city, payrollRange(month, "month"), taken) ?? taken;
   };
+  const monthPlan = sumOf(cities, planOf);
+  const plannedOborot = towardsPlan(cities, planOf, turnoverOf);
+  const forecastDonePct = planReached(plannedOborot, monthPlan);
+  return {
+    factOborot: sumOf(cities, turnoverOf),
+    avgDay: averageDay(days, today, turnoverOn) ?? 0,
+    monthForecast: sumOf(cities, forecastOfCity),
+    monthPlan,
+    plannedOborot,
+    unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf(city)).length,
+    neededPerDay: neededPerDay({
+      plan: monthPlan,
+      byYesterday: towardsPlan(cities, planOf, finishedOf),
+      forecast: towardsPlan(cities, planOf, forecastOfCity),
+      daysLeft: days.filter(({ date }) => date >= today).length,
+    }),
+    ...(forecastDonePct !== null && { forecastDonePct }),
+  };
+}
+
+function kpisOf(network: NetworkMonth): DirectorKpis {
+  const { cities, days, totals, today } = network;
+  const ofCities = cities.flatMap((city) => city.days);
+  const { baseSum, addonSales, addonSalary, addonCompany } = sumsOf(ofCities).total;
+  const { oborot, net, adExpense, expense, bonus, referralBonus, dirExpense } = totals;
+  const totalExpense = adExpense + expense + bonus + referralBonus + dirExpense;
+  const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
+  const tenChecksOn = ({ date }: DirectorDay) =>
+    10 * sumOf(ofCities, (day) => (day.date === date ? day.checkCount : 0));
   return {
     oborot,
     baseOborot: baseSum,
-    daysWithRevenue: workedDays,
-    avgChecksPerDay: perDay(sumOf(days, ({ checkCount }) => checkCount) * 10) / 10,
+    daysWithRevenue: days.filter((day) => day.oborot > 0).length,
+    avgChecksPerDay: (averageDay(days, today, turnoverOn, tenChecksOn) ?? 0) / 10,
     chistaya: net,
     addonSales,
     addonSalary,
@@ -143,15 +173,7 @@ function kpisOf(
       marginAfterDir: ofTurnover(net - dirExpense),
       chistayaAfterDir: net - dirExpense,
     },
-    forecast: {
-      factOborot: oborot,
-      avgDay: perDay(oborot),
-      monthForecast: sumOf(cities, forecastOf),
-      monthPlan,
-      plannedOborot,
-      unplannedCities: cities.filter((city) => !planOf(city) && turnoverOf(city)).length,
-      ...(monthPlan > 0 && { forecastDonePct: planPercent(plannedOborot, monthPlan) }),
-    },
+    forecast: forecastOf(network),
   };
 }
 
@@ -178,10 +200,10 @@ export function directorMonth({ world, account }: { world: World; account: Accou
   );
   const split = splitOf([...sharing, ...beside.map(({ key, label, pct }) => ({ key, label, pct }))]);
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
-  const workedDays = days.filter(({ oborot }) => oborot > 0).length;
+  const [today = ""] = cities.map(({ city }) => businessDate(city)).sort();
   const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));
   const averageOf = (figure: keyof DirectorFigures) =>
-    workedDays ? Math.round((totals[figure] ?? 0) / workedDays) : 0;
+    averageDay(days, today, turnoverOn, (day) => day[figure] ?? 0) ?? 0;
   const currencies = [...new Set(world.cities.map(({ currencyCode }) => currencyCode))];
   return {
     ok: true,
@@ -191,7 +213,7 @@ export function directorMonth({ world, account }: { world: World; account: Accou
     averages: figuresBy(split.partners, averageOf),
     byCity: byTurnover(everyCity.map(cityRow)),
     cities: cities.map(({ city }) => city.code),
-    kpis: kpisOf(month, cities, totals, workedDays),
+    kpis: kpisOf({ month, cities, days, totals, today }),
     settlement: Object.fromEntries(balances.map(({ key, label: _label, pct: _pct, ...entry }) => [key, entry])),
     split,
     dataFlags: everyCity.flatMap(gapsOf),

@@ -8,7 +8,7 @@ import type {
 } from "../../contracts/director";
 import type { StoredFile } from "../ground/files";
 import { worldRecords } from "../ground/records";
-import { type City, utcTime, type World } from "../ground/world";
+import { utcTime, type World } from "../ground/world";
 import { seedClosures, seedDirectorExpenses, seedPartners, seedPayIns } from "./seed";
 
 export interface Voiding {
@@ -47,8 +47,6 @@ export interface PayIn {
 
 /** How a month's money is shared once it has been closed. Later shares and owners change nothing of it. */
 interface AgreedShares {
-  /** By city id. A day without shifts is never closed itself, yet a refund on it is shared out: by these. */
-  cityShares: Map<string, City["shares"]>;
   partners?: DirectorPartner[];
 }
 

@@ -107,7 +107,6 @@ export function seedPayIns(world: World): PayIn[] {
 export function seedClosures(world: World): Map<string, MonthClosure> {
   const closedAt = (month: string) => noonOf(world, addDaysIso(`${addMonthsIso(month, 1)}-01`, 2));
   const months = seededMonths(world).slice(0, -2);
-  const cityShares = new Map(world.cities.map(({ id, seed }) => [id, seed.terms.shares]));
-  const terms = { closedBy: OWNER, cityShares, partners: seedPartners() };
+  const terms = { closedBy: OWNER, partners: seedPartners() };
   return new Map(months.map((month) => [month, { closedAt: closedAt(month), ...terms }]));
 }

@@ -178,7 +178,7 @@ test("the same sum of one day is asked about once somebody else has entered it, 
   const enter = (more: object) => owner.post<ExpenseWriteReply>("/api/expenses", { ...taxi, beside: [], ...more });
   const { id } = (await create({ amount: 300, comment: "Такси" })).body.item;
   const asked = await enter({ comment: "машина до точки" });
-  expect(asked).toMatchObject({ status: 409, body: { twins: [{ id, about: "Такси" }] } });
+  expect(asked).toMatchObject({ status: 409, body: { twins: [{ id, about: "Такси", isOther: true }] } });
   expect((await enter({ comment: "машина до точки", beside: [id] })).status).toBe(200);
   // One remembers one's own.
   expect((await enter({ comment: "машина обратно", beside: [id] })).status).toBe(200);
@@ -200,10 +200,10 @@ test.each<[string, (book: ReturnType<typeof openBook>, id: string) => Promise<un
   const auditId = auditLog(server.world).at(-1)?.id;
   const anew = await createdId({ amount: 8000, comment: "Штатив, заново" });
   const before = await cost();
-  const undo = (beside: string[]) => owner.post("/api/audit/undo", { auditId, reason: "", beside });
+  const undo = (beside?: string[]) => owner.post("/api/audit/undo", { auditId, reason: "", beside });
   const { events } = (await owner.get<AuditFeedReply>("/api/audit")).body;
   expect(events.find((event) => event.id === auditId)?.undo).toMatchObject({ available: true, twins: [{ id: anew }] });
-  expect([(await undo([])).status, await cost()]).toEqual([422, before]);
+  expect([(await undo()).status, (await undo([])).status, await cost()]).toEqual([422, 422, before]);
   expect((await undo([anew])).status).toBe(200);
   expect(await cost()).toBeLessThan(before ?? 0);
 });

@@ -1,6 +1,6 @@
 // The one way in which an expense changes: its dates must be unlocked, the audit log gets an event, and so do its days.
 import type { ExpenseWriteReply } from "../../contracts/expenses";
-import { enteredOf, isSameSpending } from "../../lib/domain/expenses";
+import { enteredOf, isSamePurpose, isSameSpending } from "../../lib/domain/expenses";
 import { type AuditNote, auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { fileFacts } from "../ground/files";
@@ -67,13 +67,16 @@ export function newTwins({ account }: Author, { city, record }: FoundExpense, af
   }
   return book
     .filter((known) => known.id !== record.id && isTwin(known, after) && !(present && isTwin(known, present)))
-    .map(({ id, createdBy: by, createdAt: at, comment, category }) => ({ id, by, at, about: comment || category }));
+    .map((known) => {
+      const { id, createdBy: by, createdAt: at, comment, category } = known;
+      return { id, by, at, about: comment || category, isOther: !isSamePurpose(known, after) };
+    });
 }
 
 /** A client that names nothing beside it could ask nobody. */
 function demandNoTwin(call: Call, found: FoundExpense, after?: Expense): void {
   const { beside } = call.input;
-  if (Array.isArray(beside)) demandNoUnseenTwin(newTwins(call, found, after), beside, "Такой же расход уже записан");
+  if (Array.isArray(beside)) demandNoUnseenTwin(newTwins(call, found, after), beside, "Такая же сумма уже записана");
 }
 
 export function addExpense(author: Call, found: FoundExpense): void {

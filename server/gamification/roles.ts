@@ -2,6 +2,7 @@
 import type { RoleAchievementsReply } from "../../contracts/game";
 import type { Achievement } from "../../contracts/gamif-config";
 import { sumOf } from "../../lib/domain/money";
+import { planReached } from "../../lib/domain/verdicts";
 import { roleOf, visibleCities } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { workBetween } from "../summary/periods";
@@ -24,7 +25,8 @@ function inRoubles(days: readonly DayWork[], amountOf: (day: DayWork) => number)
 
 function meetsPlan(days: readonly DayWork[]): boolean {
   const plan = inRoubles(days, (day) => day.plan);
-  return plan > 0 && inRoubles(days, ({ ofShifts }) => ofShifts.baseSum) >= plan;
+  const turnover = inRoubles(days, ({ ofShifts: { baseSum, addonSales } }) => baseSum + addonSales);
+  return (planReached(turnover, plan) ?? 0) >= 100;
 }
 
 /** By the type of a rule. A date on which no day was closed breaks no streak. */

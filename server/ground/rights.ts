@@ -102,7 +102,8 @@ export function visibleCities(world: World, account: Account): City[] {
 }
 
 export function demandCity(account: Account, city: City | null): void {
-  demand(!city || seesCity(account, city), NOT_YOUR_CITY);
+  // A form may stay open over another city's screen once its own was withdrawn.
+  demand(!city || seesCity(account, city), `Нет доступа к городу ${city?.title}`);
 }
 
 /** Not 403: the right is there, and the device keeps its saved reads. */

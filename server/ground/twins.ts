@@ -8,6 +8,8 @@ export interface Twin {
   at: number;
   /** Their words for it, which may differ from one's own. */
   about?: string;
+  /** Only the sum is the same: it was spent on something else. */
+  isOther?: boolean;
 }
 
 /** As the question about them needs them. */

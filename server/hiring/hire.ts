@@ -1,4 +1,5 @@
 // A held interview becomes an employee's card, and its first day a row of the day plan.
+import { addDaysIso } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import type { Offer } from "../day-plan/sources";
 import type { Call } from "../ground/call";
@@ -7,7 +8,9 @@ import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
 import { type Author, type City, calendarDateOf, type Employee } from "../ground/world";
 import { employeeIdOf } from "../pay/day-people";
+import { DAYS_TO_BOOK, firstBooking } from "../shifts/places";
 import { businessDate, peekDay } from "../workday/days";
+import { firstShiftDate } from "../workday/first-shift";
 import { liveShifts } from "../workday/records";
 import { type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
@@ -44,20 +47,33 @@ function isExpectedIn(city: City, date: string, hiredIn: City, employeeId: strin
   return city === hiredIn ? isEmployed || hasCome() : isEmployed && !hasCome();
 }
 
+/** Before somebody is booked there is only the day of their card, which says no more than that they are hired. */
+function firstOuting(city: City, { employeeId, firstExitDate, firstExitAttendance }: Interview) {
+  const isKnown = !employeeId || firstExitAttendance !== "";
+  const wentOut = isKnown ? firstExitDate : firstShiftDate(city.world, employeeId);
+  const booked = employeeId ? firstBooking(city, employeeId, wentOut || firstExitDate) : undefined;
+  const date = wentOut || booked?.date || firstExitDate;
+  return { date, start: booked?.date === date ? booked.time : "" };
+}
+
 export function firstDaysOn(city: City, date: string): Offer[] {
+  // Whoever was hired earlier has been out, or is not coming.
+  const isRecent = (hiredAt: string) => hiredAt <= date && hiredAt > addDaysIso(date, -DAYS_TO_BOOK);
   return city.world.cities.flatMap((hiredIn) => {
     // A past day of the new city would wait for somebody who came there only later.
     const isTooLate = city !== hiredIn && date < businessDate(city);
     return interviewsOf(hiredIn)
-      .filter(({ status, firstExitDate }) => status === "completed" && firstExitDate === date)
+      .filter(({ status, firstExitDate }) => status === "completed" && isRecent(firstExitDate))
       .filter(({ firstExitAttendance }) => firstExitAttendance !== "no_show")
+      .map((interview) => ({ ...interview, outing: firstOuting(city, interview) }))
+      .filter(({ outing }) => outing.date === date)
       .filter(({ employeeId }) => isExpectedIn(city, date, hiredIn, employeeId))
-      .map(({ id, name, employeeId }) => ({
+      .map(({ id, name, employeeId, outing }) => ({
         kind: "hiring",
         candidateId: id,
         employeeId,
         name,
-        start: "",
+        start: outing.start,
         end: "",
         locationName: "",
         isTooLate,

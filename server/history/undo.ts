@@ -7,7 +7,7 @@ import { readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { demandInUse } from "../ground/rights";
-import type { Twin } from "../ground/twins";
+import { demandNoUnseenTwin, type Twin } from "../ground/twins";
 import type { World } from "../ground/world";
 import { cityOf } from "./events";
 import { type Undoable, undoableOf } from "./undoable";
@@ -77,6 +77,7 @@ export function undo(call: RequestCall, event: AuditEvent): AuditUndoReply {
   if (earlier) return { ok: true, id: earlier };
   const reason = readText(input.reason, "Причина", 1000).trim() || "Отмена изменения";
   const record = demandUndoable(call, event);
+  asRefused(() => demandNoUnseenTwin(twinsAfterUndo(call, event), input.beside, "Такая же сумма уже записана"));
   const log = auditLog(world);
   const length = log.length;
   asRefused(() => record.restore(call, changesOf(event), reason));

@@ -1,25 +1,30 @@
 // What needs a manager's hand.
 import type { MyDayAlert } from "../../contracts/home";
+import type { Period } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { isLeftOpen, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
-import { businessDate, daysOpened, money, nameOf } from "../workday/days";
+import { businessDate, daysOpened, money, nameOf, openedDay } from "../workday/days";
 import type { DayWork } from "../workday/finance";
 import { activeChecks, liveShifts } from "../workday/records";
 import type { CityDay } from "./city-day";
 
-/** Up to this date, the days on which somebody worked and that nobody closed, oldest first. */
-export function openDaysUntil(city: City, last: string): DayWork[] {
+/** The days on which somebody worked and that nobody closed, oldest first. */
+export function openDaysWithin(city: City, { from, to }: Period): DayWork[] {
   // Every other day of the history is closed by its seed, and is not made just to learn that.
   const seededOpen = seededDates(city).filter((date) => date === city.seed.today || isLeftOpen(city, date));
   const dates = new Set([...seededOpen, ...daysOpened(city).map(({ date }) => date)]);
   return [...dates]
-    .filter((date) => date <= last)
+    .filter((date) => from <= date && date <= to && !openedDay(city, date)?.closedWith)
     .sort()
     .map((date) => workOn(city, date))
     .filter(({ isClosed, ofShifts }) => !isClosed && ofShifts.exits > 0);
+}
+
+export function openDaysUntil(city: City, last: string): DayWork[] {
+  return openDaysWithin(city, { from: "", to: last });
 }
 
 export function unclosedDays(city: City): DayWork[] {

@@ -3,6 +3,7 @@ import type { CityStatus, HomeCity } from "../../contracts/home";
 import { towardsPlan } from "../../lib/domain/compared";
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { planReached } from "../../lib/domain/verdicts";
 import type { Call } from "../ground/call";
 import { readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -24,7 +25,7 @@ export interface CityDay {
   /** For reading only. */
   day: Day;
   money: DayMoney;
-  /** `baseSum`: add-on sales are in no takings of Home. */
+  /** The turnover, which counts towards the plan: with the add-on sales. */
   revenue: number;
   plan: number;
   percentToPlan: number;
@@ -40,13 +41,9 @@ export interface CityDay {
   status: CityStatus | null;
 }
 
-function wholePercent(part: number, whole: number): number {
-  return whole > 0 ? Math.round((part / whole) * 100) : 0;
-}
-
 export function statusOf(forecast: number | null, plan: number): CityStatus | null {
-  if (forecast === null || plan <= 0) return null;
-  const percent = wholePercent(forecast, plan);
+  const percent = forecast === null ? null : planReached(forecast, plan);
+  if (percent === null) return null;
   if (percent >= ON_TRACK_PERCENT) return "ontrack";
   return percent >= BEHIND_PERCENT ? "behind" : "atrisk";
 }
@@ -61,7 +58,7 @@ export function cityDayOf(city: City, date: string): CityDay {
   // The running day is asked for every few seconds, so it is kept.
   const day = date === running ? dayOf(city, date) : peekDay(city, date);
   const money = financeOf(day);
-  const { baseSum: revenue, exits } = money;
+  const { sum: revenue, exits } = money;
   const isClosed = day.closedWith !== undefined;
   const [usual, minute] = [usualTakings(city, date), minuteReached(city, date)];
   const forecast = isClosed || date < running ? revenue : forecastOf(revenue, usual, minute);
@@ -72,7 +69,7 @@ export function cityDayOf(city: City, date: string): CityDay {
     money,
     revenue,
     plan: day.plan,
-    percentToPlan: wholePercent(revenue, day.plan),
+    percentToPlan: planReached(revenue, day.plan) ?? 0,
     exits,
     exists: exits > 0 || isClosed,
     isClosed,
@@ -127,5 +124,6 @@ export function totalsOf(days: readonly CityDay[]) {
     (day) => day.plan,
     (day) => day.revenue,
   );
-  return { revenue, plan, percentToPlan: wholePercent(towards, plan), net: sumOf(days, ({ money }) => money.net) };
+  const [addonSales, net] = [sumOf(days, ({ money }) => money.addonSales), sumOf(days, ({ money }) => money.net)];
+  return { revenue, addonSales, plan, percentToPlan: planReached(towards, plan) ?? 0, net };
 }

@@ -6,6 +6,7 @@ import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
 import { leadsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
+import { turnoverOn } from "../summary/periods";
 import { businessMinute, dayOf, peekDay } from "../workday/days";
 import { openWorkday } from "../workday/workday.fixture";
 import { cityDayOf, statusOf } from "./city-day";
@@ -29,14 +30,14 @@ test.each([TEST_DATE, "2026-07-10"])("the figures of %s are the workday's", asyn
     view: "city_lead",
     scope: ["severogorsk"],
     snapshot: {
-      collectedToday: finance.sum,
+      collectedToday: finance.oborot,
       netToday: finance.net,
       // The 10th was sent before that check came.
       toShipTotal: finance.transfer - (sent ?? 0),
       planToday: day.plan,
     },
   });
-  expect(dashboard.cities).toMatchObject([{ date, revenue: finance.sum, fin: { transfer: finance.transfer } }]);
+  expect(dashboard.cities).toMatchObject([{ date, revenue: finance.oborot, fin: { transfer: finance.transfer } }]);
   expect(sumOf(myDay.team.ranked, ({ revenue }) => revenue)).toBe(finance.sum);
 });
 
@@ -134,12 +135,15 @@ test("an unclosed day is listed until it is closed, and the running one from the
 test("usual takings are the mean of comparable closed days by that time, and follow a reopened day", () => {
   const city = cityByCode(startInProcess().world, "severogorsk");
   const usual = usualTakings(city, TEST_DATE);
-  const byFour = (date: string) =>
-    sumOf(peekDay(city, date).checks, ({ time, amount }) => (time <= "16:00" ? amount : 0));
+  const byFour = (date: string) => {
+    const taken = (until: string) =>
+      sumOf(peekDay(city, date).checks, ({ time, amount }) => (time <= until ? amount : 0));
+    return (taken("16:00") / taken("24:00")) * turnoverOn(city, date);
+  };
 
   expect(usual.sampleDates).toHaveLength(8);
   expect(usual.sampleDates.slice(0, 2)).toEqual(["2026-07-09", "2026-07-02"]);
-  expect(usual.by(businessMinute("16:00"))).toBe(sumOf(usual.sampleDates, byFour) / 8);
+  expect(usual.by(businessMinute("16:00"))).toBeCloseTo(sumOf(usual.sampleDates, byFour) / 8);
   expect(usual.by(businessMinute("01:30"))).toBe(usual.final);
 
   dayOf(city, "2026-07-09").closedWith = undefined;

@@ -2,6 +2,7 @@
 import type { Insight, InsightSeverity, InsightsReply } from "../../contracts/home-notes";
 import { addDaysIso } from "../../lib/domain/dates";
 import { formatAmount, sumOf } from "../../lib/domain/money";
+import { planReached } from "../../lib/domain/verdicts";
 import type { City } from "../ground/world";
 import { workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
@@ -66,14 +67,14 @@ function losses({ days, money }: Fortnight): Insight | undefined {
 }
 
 function missedPlans({ days, money }: Fortnight): Insight | undefined {
-  const missed = days.slice(7).filter(({ plan, baseSum }) => baseSum < plan);
+  const missed = days.slice(7).filter(({ plan, sum }) => (planReached(sum, plan) ?? 100) < 100);
   if (missed.length < DAYS_BELOW_PLAN) return undefined;
   return {
     severity: "warn",
     title: "План не выполняется",
     detail: `Дней ниже плана за неделю: ${missed.length}`,
-    metric: money(sumOf(missed, ({ plan, baseSum }) => baseSum - plan)),
-    sparkline: days.map(({ baseSum }) => baseSum),
+    metric: money(sumOf(missed, ({ plan, sum }) => sum - plan)),
+    sparkline: days.map(({ sum }) => sum),
     link_route: "summary",
   };
 }

@@ -3,11 +3,12 @@ import type { LiveBoardReply, LiveBoardRiskItem } from "../../contracts/live-boa
 import { towardsPlan } from "../../lib/domain/compared";
 import { BUSINESS_DAY_START_HOUR } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { planReached } from "../../lib/domain/verdicts";
 import { twoDigits } from "../../lib/text";
 import type { Call } from "../ground/call";
 import { deliveriesOf } from "../workday/delivery-inbox";
 import { type CityDay, networkDayOf } from "./city-day";
-import { type LiveCity, liveCity, peopleOut, percent, reachedPercent, share } from "./live-city";
+import { type LiveCity, liveCity, peopleOut, percent, share } from "./live-city";
 
 const ON_THEIR_WAY = ["pending", "synced", "resolved"];
 
@@ -40,6 +41,7 @@ export function liveBoardReply(call: Call): LiveBoardReply {
   const sum = (figureOf: (city: LiveCity) => number) => sumOf(own, figureOf);
   const [total, plan] = [sum((city) => city.fact), sum((city) => city.plan)];
   const [checked, salary] = [sum(({ analysis }) => analysis.live_sum), sum(({ analysis }) => analysis.salary_total)];
+  const takings = sum(({ analysis }) => analysis.analysis_sum);
   // A working city that is too early in its day to judge would pull the network's forecast down to its takings.
   const isTooEarly = own.some((city) => city.forecast_total === null && city.exits > 0);
   const isForecast = !isTooEarly && own.some((city) => city.forecast_total !== null);
@@ -56,7 +58,7 @@ export function liveBoardReply(call: Call): LiveBoardReply {
     generated_at_text: cities[0]?.local_time,
     total,
     total_plan: plan,
-    total_percent: reachedPercent(
+    total_percent: planReached(
       planned((city) => city.fact),
       plan,
     ),
@@ -65,18 +67,18 @@ export function liveBoardReply(call: Call): LiveBoardReply {
       checked,
       sum((city) => city.check_count),
     ),
-    total_avg_per_person: share(total, sumOf(counted, peopleOut)),
+    total_avg_per_person: share(takings, sumOf(counted, peopleOut)),
     workday_end: workdayEnd(counted),
     total_forecast: forecast,
-    total_forecast_percent: isForecast ? reachedPercent(plannedForecast, plan) : null,
+    total_forecast_percent: isForecast ? planReached(plannedForecast, plan) : null,
     total_forecast_gap: isForecast && plan ? plannedForecast - plan : null,
     total_checks_per_hour: Math.round(sum((city) => city.checks_per_hour) * 10) / 10,
     total_sum_per_hour: sum((city) => city.sum_per_hour),
     economy_total_cash: sum(({ analysis }) => analysis.cash),
     economy_total_salary: salary,
-    economy_salary_percent: percent(salary, total),
-    economy_total_analysis_sum: total,
-    economy_data_lag: checked - total,
+    economy_salary_percent: percent(salary, takings),
+    economy_total_analysis_sum: takings,
+    economy_data_lag: checked - takings,
     risk_cities: byGap
       .filter((city) => city.risk_level === "risk")
       .map((city) => ({ ...riskItem(city), gap_to_plan: city.gap_to_plan })),

@@ -3,7 +3,7 @@ import type { CityStatus } from "../../contracts/home";
 import type { Figure, LiveBoardCity, LiveBoardCityAnalysis } from "../../contracts/live-board";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { planPercent } from "../../lib/domain/plan-percent";
+import { planReached } from "../../lib/domain/verdicts";
 import { businessMinute, cityTime } from "../workday/days";
 import { shiftPay } from "../workday/finance";
 import { activeChecks, liveShifts, type Shift } from "../workday/records";
@@ -24,10 +24,6 @@ export function share(amount: number, among: number): Figure {
 
 export function percent(part: number, whole: number): Figure {
   return share(part * 100, whole);
-}
-
-export function reachedPercent(taken: number, plan: number): Figure {
-  return plan > 0 ? planPercent(taken, plan) : null;
 }
 
 function atLevel(shifts: readonly Shift[], ...levels: string[]): number {
@@ -55,7 +51,8 @@ function efficiencyOf({ status, forecast, plan }: CityDay, beginners: Figure, pa
 }
 
 function analysisOf(cityDay: CityDay, checked: number): LiveBoardCityAnalysis {
-  const { day, date, money, revenue, exits, minute } = cityDay;
+  const { day, date, money, exits, minute } = cityDay;
+  const revenue = money.baseSum;
   const shifts = liveShifts(day);
   const hours = sumOf(shifts, (shift) => hoursWorked(shift, minute));
   const salary = money.photoSalary + money.traineeSalary;
@@ -129,14 +126,14 @@ export function liveCity(cityDay: CityDay): LiveCity {
     last_check: last ? { amount: last.amount, minutes_ago: Math.max(0, minute - businessMinute(last.time)) } : null,
     max_check: largest ? { amount: largest.amount, author: largest.employeeName } : null,
     forecast_total: forecast,
-    forecast_percent: forecast === null ? null : reachedPercent(forecast, plan),
+    forecast_percent: forecast === null ? null : planReached(forecast, plan),
     forecast_gap: forecast === null || !plan ? null : forecast - plan,
     sum_per_hour: Math.round(revenue / hours),
     checks_per_hour: Math.round((checks.length / hours) * 10) / 10,
     needed_per_hour: plan ? gap && share(gap, hoursLeft(cityDay, cityDay.usual)) : null,
     check_count: checks.length,
     avg_check: share(checked, checks.length),
-    avg_per_person: share(revenue, peopleOut(cityDay)),
+    avg_per_person: share(cityDay.money.baseSum, peopleOut(cityDay)),
     analysis: analysisOf(cityDay, checked),
     feed: checks
       .slice(-FEED_LENGTH)

@@ -18,7 +18,7 @@ import { isManagement, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
 import { interviewsOf, isOpen, leadsOf } from "../hiring/records";
 import { uncalledCount } from "../shifts/places";
-import { workOn } from "../summary/periods";
+import { turnoverOn, workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
 import { type CityDay, cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
 import { teamOf } from "./team";
@@ -41,14 +41,15 @@ function leftToShip({ day, money: { transfer } }: CityDay): number {
 }
 
 function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
-  const { revenue, plan, percentToPlan, net } = totalsOf(counted);
+  const { revenue, addonSales, plan, percentToPlan, net } = totalsOf(counted);
   return {
     collectedToday: revenue,
+    addonSales,
     planToday: plan,
     percentToPlan,
     exitsToday: sumOf(counted, ({ exits }) => exits),
     netToday: net,
-    yesterdayCollected: sumOf(counted, ({ city, date }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
+    yesterdayCollected: sumOf(counted, ({ city, date }) => turnoverOn(city, addDaysIso(date, -1))),
     yesterdayByNow: sumOf(counted, ({ city, date, minute }) => takingsBy(city, addDaysIso(date, -1), minute)),
     toShipTotal: sumOf(counted, leftToShip),
     toShipCities: counted.filter((day) => leftToShip(day) > 0).length,
@@ -74,10 +75,10 @@ function callbackCount(city: City): number {
 
 function checklistOf(cities: readonly City[]): MyDayChecklist {
   return {
-    openDays: cities.flatMap(unclosedDays).map(({ city, date, ofShifts }) => ({
+    openDays: cities.flatMap(unclosedDays).map(({ city, date }) => ({
       ...named(city),
       date,
-      revenue: ofShifts.baseSum,
+      revenue: turnoverOn(city, date),
       currencyCode: city.currencyCode,
     })),
     leadsCallback: cities.map((city) => ({ ...named(city), count: callbackCount(city) })).filter(({ count }) => count),
@@ -117,8 +118,10 @@ function leaderboardOf({ world, account }: Call, { dateIn, counted, currencyCode
   const regionals = ranked(
     managers.flatMap((manager) => {
       const cities = visibleCities(world, manager).filter((city) => city.currencyCode === currencyCode);
-      const work = cities.map((city) => workOn(city, dateIn(city)).ofShifts);
-      const sums = { exits: sumOf(work, ({ exits }) => exits), revenue: sumOf(work, ({ baseSum }) => baseSum) };
+      const sums = {
+        exits: sumOf(cities, (city) => workOn(city, dateIn(city)).ofShifts.exits),
+        revenue: sumOf(cities, (city) => turnoverOn(city, dateIn(city))),
+      };
       const row = { name: manager.fullName, isMe: manager === account, citiesCount: cities.length, ...sums };
       return cities.length ? [row] : [];
     }),

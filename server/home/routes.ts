@@ -6,7 +6,7 @@ import { dashboardReply } from "./dashboard";
 import { insightsReply } from "./insights";
 import { liveBoardReply } from "./live-board";
 import { myDayReply } from "./my-day";
-import { opsSettingsRoutes } from "./ops-settings";
+import { opsSettingsRoutes } from "./ops-settings-routes";
 import { cashPaceReply } from "./pace";
 import { remindersReply } from "./reminders";
 

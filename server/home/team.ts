@@ -2,15 +2,23 @@
 import type { MyDayTeam, MyDayTeamRow } from "../../contracts/home";
 import { sumOf } from "../../lib/domain/money";
 import { personKey, personNamed } from "../pay/day-people";
+import { hasStarted } from "../portal/today/shift";
+import { businessDate } from "../workday/days";
 import { liveShifts, type Shift } from "../workday/records";
 import type { CityDay, NetworkDay } from "./city-day";
 
 const SHORT_LIST = 3;
 
+/** Whoever is only expected today is not at work, and last among nobody. */
+function startedShifts({ city, day, date }: CityDay): Shift[] {
+  return liveShifts(day).filter((shift) => date < businessDate(city) || hasStarted(day, shift));
+}
+
 /** A person with two shifts is one row, at the level of the first. A row without a name is nobody yet. */
-function peopleOf({ city, day }: CityDay): MyDayTeamRow[] {
+function peopleOf(cityDay: CityDay): MyDayTeamRow[] {
+  const { city } = cityDay;
   const people = new Map<string, { employeeId: string; name: string; shifts: Shift[] }>();
-  for (const shift of liveShifts(day)) {
+  for (const shift of startedShifts(cityDay)) {
     const person = personNamed(city, shift.fields.employee_id, shift.fields.employee_name);
     if (!person.name) continue;
     const known = people.get(personKey(person)) ?? { ...person, shifts: [] };

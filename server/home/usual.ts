@@ -3,7 +3,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
-import { workOn } from "../summary/periods";
+import { turnoverOn } from "../summary/periods";
 import { businessDate, businessMinute, cityTime, openedDay, peekDay } from "../workday/days";
 import { activeChecks, type Day } from "../workday/records";
 
@@ -21,7 +21,7 @@ export const USUAL_HISTORY: History = { mode: "weekday", period: "60" };
 export interface UsualTakings {
   /** The closed days that it is the mean of, newest first. Without any, every amount is 0. */
   sampleDates: string[];
-  /** By the end of this minute of the business day. Not rounded. */
+  /** By the end of this minute of the business day. Not rounded. Add-on sales are taken to come as the checks do. */
   by(minute: number): number;
   final: number;
   /** The minute of the samples' last check. */
@@ -63,35 +63,40 @@ function closedCurve(city: City, date: string): Curve | null {
   return curve;
 }
 
+function partOf(curve: Curve, minute: number): number {
+  return (curve[minute] ?? 0) / (curve[DAY_MINUTES - 1] || 1);
+}
+
 /** How much of the date's takings had come by the end of this minute, from 0 to 1. Without checks that is not known: 0. */
 export function partBy(city: City, date: string, minute: number): number {
   if (minute >= DAY_MINUTES - 1) return 1;
   const curve = closedCurve(city, date) ?? curveOf(peekDay(city, date));
-  return curve ? (curve[minute] ?? 0) / (curve[DAY_MINUTES - 1] || 1) : 0;
+  return curve ? partOf(curve, minute) : 0;
 }
 
 export function takingsBy(city: City, date: string, minute: number): number {
-  return Math.round(workOn(city, date).ofShifts.baseSum * partBy(city, date, minute));
+  return Math.round(turnoverOn(city, date) * partBy(city, date, minute));
 }
 
 export function usualTakings(city: City, date: string, { mode, period }: History = USUAL_HISTORY): UsualTakings {
   const first = period === "month" ? `${date.slice(0, 7)}-01` : addDaysIso(date, -Number(period));
   const step = mode === "weekday" ? -7 : -1;
-  const samples = new Map<string, Curve>();
+  const samples = new Map<string, { curve: Curve; turnover: number }>();
   for (
     let past = addDaysIso(date, step);
     past >= first && samples.size < SAMPLE_TARGET;
     past = addDaysIso(past, step)
   ) {
     const curve = closedCurve(city, past);
-    if (curve) samples.set(past, curve);
+    if (curve) samples.set(past, { curve, turnover: turnoverOn(city, past) });
   }
-  const curves = [...samples.values()];
-  const by = (minute: number) => sumOf(curves, (curve) => curve[minute] ?? 0) / (curves.length || 1);
+  const days = [...samples.values()];
+  const by = (minute: number) =>
+    sumOf(days, ({ curve, turnover }) => turnover * partOf(curve, minute)) / (days.length || 1);
   return {
     sampleDates: [...samples.keys()],
     by,
     final: by(DAY_MINUTES - 1),
-    lastMinute: Math.max(0, ...curves.map((curve) => curve.indexOf(curve[DAY_MINUTES - 1] ?? 0))),
+    lastMinute: Math.max(0, ...days.map(({ curve }) => curve.indexOf(curve[DAY_MINUTES - 1] ?? 0))),
   };
 }

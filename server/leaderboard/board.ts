@@ -116,7 +116,7 @@ export function bothEnds<Row>(ranked: readonly Row[]): Row[] {
   return ranked.filter((_, place) => place === 0 || place === ranked.length - 1);
 }
 
-type Board = Pick<LeaderboardReply, "count" | "totals" | "thresholds" | "rows" | "awardRows">;
+type Board = Pick<LeaderboardReply, "to" | "count" | "totals" | "thresholds" | "rows" | "awardRows">;
 
 /** `lead` is the city whose currency and date the board goes by. */
 export function boardOf(lead: City, cities: readonly City[], range: Period, limit: number): Board {
@@ -129,7 +129,10 @@ export function boardOf(lead: City, cities: readonly City[], range: Period, limi
     return rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf, level);
   };
   const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);
+  // Days that are still open are not counted yet.
+  const lastDays = field.flatMap(({ days }) => days.at(-1)?.date ?? []).sort();
   return {
+    to: lastDays.at(-1) ?? range.to,
     count: field.length,
     totals: { revenue: sum("revenue"), exits: sum("shifts"), payout: sum("payout"), employees: field.length },
     thresholds: { marathonDays: MARATHON_DAYS },

@@ -29,6 +29,7 @@ test("a reopened day leaves the period and the career; the open day was never in
   const takings = sumOf(liveShifts(dayOf(city(HOME), YESTERDAY)), ({ fields }) => fields.revenue);
   const after = await board(`period=all&city=${HOME}`);
   expect(takings).toBeGreaterThan(0);
+  expect([before.to, after.to], "the last day that counts").toEqual([YESTERDAY, "2026-07-14"]);
   expect(before.totals.revenue - after.totals.revenue).toBe(takings);
   expect(sumOf(before.rows, (row) => row.careerRevenue) - sumOf(after.rows, (row) => row.careerRevenue)).toBe(takings);
 });

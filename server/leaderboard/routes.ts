@@ -65,7 +65,6 @@ export const routes = [
         ok: true,
         period,
         from: (period === "all" && firstDateOf(cities)) || range.from,
-        to: range.to,
         currencyCode: lead.currencyCode,
         ...boardOf(lead, cities, range, readWhole(call.input.limit ?? MOST_ROWS, "Лимит", 1, MOST_ROWS)),
         leaderboardMemes: gamificationOf(call.world).leaderboardMemes,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DirectorPayrollReply } from "../../contracts/director";
+import type { AppointmentDue, DirectorPayrollReply } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
 import { holdingsIn, regionalHolders } from "../cities/regionals";
 import { lockMonth } from "../closure/closure.fixture";
@@ -132,6 +132,56 @@ test("what a leader got too much last month is taken off the next payments, howe
   expect(await monthsDue()).toEqual([0, ofNext?.salaryMinor]);
 });
 
+/** Somebody else leads the city from now on, and its last leader is paid all that is left, then 300 ₽ of a paid day too much. */
+async function overpayFormer(code: string, next: string) {
+  const opened = openPayroll(code);
+  const { row, name, pay, spend, salaryDay } = opened;
+  const former = (await row())?.leaderSalaryLeader?.name;
+  expect((await name(next)).status).toBe(200);
+  for (const { date, salaryMinor, paid } of (await row())?.leaderSalaryDays ?? [])
+    if (!paid) expect((await pay(date, salaryMinor)).status).toBe(200);
+  const share = (await opened.day(YESTERDAY))?.adminShare ?? 0;
+  await spend(YESTERDAY, 1000);
+  const surplus = share - ((await opened.day(YESTERDAY))?.adminShare ?? 0);
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ leaderName: former, reconciliationDeltaMinor: -surplus * 100 });
+  return { ...opened, surplus };
+}
+
+test("what a former leader got too much comes back as money once they lead no city", async () => {
+  const { surplus, row, salaryDay, pay } = await overpayFormer("severogorsk", "admin");
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true, credits: [] });
+  expect((await pay(YESTERDAY, surplus * 100)).body.code).toBe("salary_changed");
+  expect((await pay(YESTERDAY, -surplus * 100, "one")).status).toBe(200);
+  expect((await pay(YESTERDAY, -surplus * 100, "two")).body.code).toBe("already_paid");
+  expect((await row())?.leaderShares?.at(-1)).toMatchObject({
+    leader: { username: "manager" },
+    leaderSalaryDueMinor: 0,
+  });
+});
+
+test("who leads another city by now is paid less there, which settles both", async () => {
+  const { surplus, server, owner, salaryDay, pay } = await overpayFormer("primorsk", "manager2");
+  const inNext = (path: string, body: object) => owner.post(path, { city: "severogorsk", ...body });
+  await inNext("/api/director/city-leader", { tgId: String(server.account("admin").id) });
+  // Nothing is earned there yet, and still no return is asked for.
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: false, credits: [] });
+  await inNext("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  const next = async () => {
+    const { byCity } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${MONTH}`)).body;
+    const days = byCity.find(({ city }) => city === "severogorsk")?.leaderSalaryDays;
+    return days?.find(({ date }) => date === TEST_DATE) ?? expect.unreachable();
+  };
+  const { credits, salaryMinor } = await next();
+  expect(credits).toEqual([{ date: YESTERDAY, amountMinor: surplus * 100, city: "Приморск" }]);
+  expect((await pay(YESTERDAY, -surplus * 100)).status).toBe(409);
+  const payment = { date: TEST_DATE, paid: true, expectedAmountMinor: salaryMinor - surplus * 100 };
+  expect((await inNext("/api/director/city-leader-salary/mark", payment)).status).toBe(200);
+  expect([await next(), await salaryDay(YESTERDAY)]).toMatchObject([
+    { reconciliationDeltaMinor: 0, credits: [] },
+    { reconciliationDeltaMinor: 0, credits: [] },
+  ]);
+});
+
 test("whoever only looks on or hires by now no longer leads the city, nor gets its administrator's share", async () => {
   const { row, server, owner } = openPayroll("severogorsk");
   const { accountId } = server.account("manager");
@@ -196,4 +246,20 @@ test("a day is paid to who had the city then, also where it is closed later; one
   await pay(YESTERDAY, due);
   await name("regional2");
   expect(await salaryDay(YESTERDAY)).toMatchObject({ paid: true, leaderName: "Инна Ракитина" });
+});
+
+test("the question before somebody is named tells what comes to them: all days that nobody led, and the running one", async () => {
+  const { owner, post, name } = openPayroll("kedrovsk");
+  const due = async () => (await owner.get<AppointmentDue>("/api/director/appointment?city=kedrovsk&post=admin")).body;
+  const { waiting, today } = await due();
+  expect([waiting?.from, today]).toEqual(["2026-01-01", TEST_DATE]);
+  await name("manager2");
+  const months = ["01", "02", "03", "04", "05", "06", "07"].map(async (month) => {
+    const { byCity } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=2026-${month}`)).body;
+    const { leaderSalaryDays = [] } = byCity.find(({ city }) => city === "kedrovsk") ?? {};
+    return sumOf(leaderSalaryDays, ({ salaryMinor }) => salaryMinor);
+  });
+  expect(sumOf(await Promise.all(months), (sum) => sum)).toBe(waiting?.amountMinor);
+  await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
+  expect(await due()).toEqual({ ok: true });
 });

@@ -2,7 +2,7 @@ import type { DirectorPayrollReply } from "../../contracts/director";
 import type { AuditAction } from "../../lib/domain/audit/actions";
 import { dirbLeaderSalaryMessage } from "../../lib/domain/leader-salary";
 import { asText } from "../../lib/parse";
-import { noteHandover } from "../cities/handovers";
+import { noteTerms } from "../cities/handovers";
 import { administratorsOf, leaderOf, leadershipOf } from "../cities/leaders";
 import { monthRead } from "../director/reads";
 import { readsDirectorBoard } from "../director/rights";
@@ -13,8 +13,11 @@ import { demandUnmoved, readDate, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { namedCity } from "../ground/rights";
 import type { City } from "../ground/world";
+import { appointmentRoute } from "./appointment";
 import { directorPayroll } from "./payroll";
 import { markOn, obstacleTo, salaryMarksOf, settledMonth } from "./salary";
+
+const MOST_MINOR = Number.MAX_SAFE_INTEGER;
 
 const leaderTrail = auditTrail<City>({
   entity: "city_leader",
@@ -57,7 +60,7 @@ function assignLeader(call: Call, { city }: { city: City }) {
   const account = administratorsOf(city).find(({ id }) => String(id) === asText(call.input.tgId));
   if (!account) throw new Refusal(422, "Руководителем можно назначить только администратора этого города");
   leaderTrail.changed(call, city, { action: "city_leader.assign" }, () => {
-    noteHandover(city);
+    noteTerms(city);
     leadershipOf(city).accountId = account.id;
   });
   const { login: username, fullName } = account;
@@ -65,13 +68,13 @@ function assignLeader(call: Call, { city }: { city: City }) {
 }
 
 /**
- * Pays what is outstanding, and only if that is the very amount, and the person, that the director has confirmed. What they
+ * Pays what is outstanding, or below zero takes back what somebody got too much who leads no city any more, and only if that is the very amount, and the person, that the director has confirmed. What they
  * got too much for other days counts for this one from now on.
  */
 function markPaid(call: Call, { city }: { city: City }) {
   const { input } = call;
   if (input.paid !== true) throw new Refusal(422, "Отметку о выплате руководителю снять нельзя");
-  const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", 1, Number.MAX_SAFE_INTEGER);
+  const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", -MOST_MINOR, MOST_MINOR);
   const date = readDate(input.date);
   const { days, credits } = settledMonth(city, date.slice(0, 7));
   const day = days.find((known) => known.date === date);
@@ -84,10 +87,10 @@ function markPaid(call: Call, { city }: { city: City }) {
   if (expectedMinor !== outstanding * 100 || expectedPaidMinor !== paidMinor) throw refusal("salary_changed");
   if (expectedLeader !== undefined && expectedLeader !== recipient.fullName.trim()) throw refusal("captain_changed");
 
-  const countAsPaid = (of: { date: string }, amount: number, action: AuditAction) =>
-    markTrail.changed(call, { city, date: of.date }, { action }, () => {
-      const paid = markOn(city, of.date) ?? { amount: 0, recipient };
-      salaryMarksOf(city).set(of.date, { ...paid, amount: paid.amount + amount });
+  const countAsPaid = (of: { city: City; date: string }, amount: number, action: AuditAction) =>
+    markTrail.changed(call, of, { action }, () => {
+      const paid = markOn(of.city, of.date) ?? { amount: 0, recipient };
+      salaryMarksOf(of.city).set(of.date, { ...paid, amount: paid.amount + amount });
     });
   countAsPaid(day, outstanding, "city_leader_salary.mark");
   // Corrected days and newer ones may cost no payment at all, only what had been paid too much.
@@ -101,6 +104,7 @@ function markPaid(call: Call, { city }: { city: City }) {
 }
 
 export const routes = [
+  appointmentRoute,
   monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
   // Days that were closed without a leader wait for one, also in a city that is archived by now.
   directorWrite("POST /api/director/city-leader", {

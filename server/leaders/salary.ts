@@ -6,13 +6,16 @@ import { sumOf } from "../../lib/domain/money";
 import { groupedBy } from "../../lib/grouped";
 import { oncePerRecord } from "../../lib/once";
 import { type Duel, isLive, isOfCities, namesIn } from "../arena/duel";
-import { duelsOn, presentRecipientOn } from "../arena/records";
+import { duelsOn } from "../arena/records";
+import { handoversOf } from "../cities/handovers";
+import { leaderOf, leadershipOf } from "../cities/leaders";
 import { type Booked, bookedOf, type Expense, expensesOf } from "../expenses/records";
 import { seedExpenses } from "../expenses/seed";
 import { cityRecords } from "../ground/records";
 import type { Actor, City } from "../ground/world";
 import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
 import { cityDuelAdjustment, seededCityDuelPostings } from "../pay/postings";
+import { termsOn } from "../pay/terms";
 import { daysBack, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
 import { daysOpened, openedDay } from "../workday/days";
@@ -67,7 +70,8 @@ function seededMark(city: City, date: string): SalaryMark | undefined {
   const work = openedDay(city, date) ? workOf(seedDay(city, date)) : workOn(city, date);
   const duels = sumOf(seededPostings(city), (posting) => (posting.date === date ? posting.amount : 0));
   const amount = earned(work, duels, bookedBySeed(city, date)).salary;
-  return work.leader && amount > 0 ? { amount, recipient: work.leader } : undefined;
+  const recipient = work.closedWith?.leader;
+  return recipient && amount > 0 ? { amount, recipient } : undefined;
 }
 
 const seededMarks = oncePerRecord((_city: City) => new Map<string, SalaryMark | undefined>());
@@ -81,8 +85,7 @@ export function markOn(city: City, date: string): SalaryMark | undefined {
 export function leaderDay(city: City, date: string): LeaderDay {
   const [work, mark] = [workOn(city, date), markOn(city, date)];
   const pay = earned(work, cityDuelAdjustment(city, { from: date, to: date }));
-  // A day that was closed while nobody led the city waits for the next leader.
-  const recipient = mark?.recipient ?? work.leader ?? presentRecipientOn(city, date);
+  const recipient = mark?.recipient ?? termsOn(city, date).leader;
   return { city, date, isClosed: work.isClosed, ...pay, mark, owed: pay.salary - (mark?.amount ?? 0), recipient };
 }
 
@@ -101,24 +104,51 @@ function unsettledDates(city: City): string[] {
   return [...seededDates(city).slice(-UNSENT_DAYS - 1), ...salaryMarksOf(city).keys(), ...opened, ...spent];
 }
 
-function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): SettledDay {
-  const own = credits.filter(({ from, to }) => from === day || to === day);
-  return {
-    ...day,
-    credits: own,
-    outstanding: day.owed - sumOf(own, ({ to, amount }) => (to === day ? amount : -amount)),
-  };
+function outstandingOf(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): number {
+  return day.owed - sumOf(credits, ({ from, to, amount }) => (to === day ? amount : from === day ? -amount : 0));
 }
 
-/** With the credits of all its leaders, also among days of other months. */
+function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): SettledDay {
+  const own = credits.filter(({ from, to }) => from === day || to === day);
+  return { ...day, credits: own, outstanding: outstandingOf(day, own) };
+}
+
+/** Cities in whose money the person is paid and that they lead, or have led. */
+function citiesLedBy(accountId: number, { world, currencyCode }: City): City[] {
+  return world.cities.filter(
+    (city) =>
+      city.currencyCode === currencyCode &&
+      (leadershipOf(city).accountId === accountId || handoversOf(city).some(({ leader }) => leader?.id === accountId)),
+  );
+}
+
+/** What a city's own pay leaves of a surplus is taken off the same person's pay in another. */
+function creditsOfPerson(days: readonly LeaderDay[]): Credit<LeaderDay>[] {
+  const within = [...groupedBy(days, ({ city }) => city.id).values()].flatMap(creditsAmong);
+  const left = days.map((day) => ({ day, owed: outstandingOf(day, within) }));
+  const between = creditsAmong(left).map(({ from, to, amount }) => ({ from: from.day, to: to.day, amount }));
+  return [...within, ...between];
+}
+
+/** With the credits of all its leaders, also among days of other months and cities. */
 export function settledMonth(city: City, month: string): { days: SettledDay[]; credits: Credit<LeaderDay>[] } {
   const dates = datesOfMonth(month);
   const days = [...new Set([...dates, ...unsettledDates(city)])].map((date) => leaderDay(city, date));
-  // Corrections of paid days make up for each other first. Of the others the newest is paid first.
-  const open = days
-    .filter((day) => day.isClosed && (day.owed < 0 || !obstacleTo(day)))
-    .sort((one, other) => Number(!one.mark) - Number(!other.mark) || (one.date < other.date ? 1 : -1));
-  const credits = [...groupedBy(open, ({ recipient }) => String(recipient?.id)).values()].flatMap(creditsAmong);
+  const people = [...new Set(days.flatMap(({ recipient }) => recipient?.id ?? []))];
+  const credits = people.flatMap((id) => {
+    const everywhere = citiesLedBy(id, city).flatMap((each) =>
+      each === city ? [] : [...new Set(unsettledDates(each))].map((date) => leaderDay(each, date)),
+    );
+    // Corrections of paid days make up for each other first. Of the others the newest is paid first.
+    const open = [...days, ...everywhere]
+      .filter((day) => day.recipient?.id === id && day.isClosed && (day.owed < 0 || !obstacleTo(day)))
+      .sort(
+        (one, other) =>
+          Number(!one.mark) - Number(!other.mark) ||
+          (one.date < other.date ? 1 : one.date > other.date ? -1 : Number(one.city.id) - Number(other.city.id)),
+      );
+    return creditsOfPerson(open);
+  });
   return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }
 
@@ -126,18 +156,23 @@ function undecidedDuels({ city, date }: LeaderDay): Duel[] {
   return duelsOn(city, date).filter((duel) => isOfCities(duel) && isLive(duel));
 }
 
-/** Why the day cannot be paid now. */
+/** Whoever leads a city is paid less there. From everybody else a surplus comes back as money. */
+function comesBack(city: City, { id }: Actor): boolean {
+  return !citiesLedBy(id, city).some((each) => leaderOf(each)?.id === id);
+}
+
+/** Why the day cannot be paid now, nor its surplus taken back. */
 export function obstacleTo(day: LeaderDay): Obstacle | undefined {
   const { isClosed, owed, recipient } = day;
   if (!isClosed) return "day_open";
   if (undecidedDuels(day).length) return "active_city_duel_reservation";
   if (!recipient) return "captain_missing";
-  if (owed < 0) return "negative_salary_reconciliation";
+  if (owed < 0) return comesBack(day.city, recipient) ? undefined : "negative_salary_reconciliation";
   return owed ? undefined : "already_paid";
 }
 
 export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
-  const { date, salary, mark, owed, credits, outstanding, recipient } = day;
+  const { city, date, salary, mark, owed, credits, outstanding, recipient } = day;
   const blockedReason = obstacleTo({ ...day, owed: outstanding });
   const duels = blockedReason === "active_city_duel_reservation" ? undecidedDuels(day) : [];
   return {
@@ -146,8 +181,13 @@ export function leaderSalaryDay(day: SettledDay): LeaderSalaryDay {
     paidAmountMinor: (mark?.amount ?? 0) * 100,
     ...(mark && { reconciliationDeltaMinor: owed * 100 }),
     credits: credits.map(({ from, to, amount }) => {
-      const isTaken = to.date === date;
-      return { date: isTaken ? from.date : to.date, amountMinor: (isTaken ? amount : -amount) * 100 };
+      const isTaken = to.city === city && to.date === date;
+      const beside = isTaken ? from : to;
+      return {
+        date: beside.date,
+        amountMinor: (isTaken ? amount : -amount) * 100,
+        ...(beside.city !== city && { city: beside.city.title }),
+      };
     }),
     canMarkPaid: !blockedReason,
     paid: mark !== undefined,

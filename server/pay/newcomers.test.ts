@@ -58,24 +58,33 @@ test.each([
   },
 );
 
-test("whoever the day's plan names as a newcomer's mentor is paid for teaching, whatever level the card has", () => {
-  const server = startInProcess();
-  const city = cityByCode(server.world, "severogorsk");
-  const day = dayOf(city, TEST_DATE);
-  const [mentor, newcomer] = city.employees.filter(
-    ({ id }) => !day.shifts.some((shift) => shift.fields.employee_id === id),
-  );
-  if (!mentor || !newcomer) throw new Error("Everybody is at work");
-  newcomer.level = "N";
-  addRow(planOf(city, TEST_DATE), {
-    employeeId: newcomer.id,
-    name: newcomer.fullName,
-    roleKind: "pd",
-    mentorId: mentor.id,
-  });
-  server.switches.deliverCheck({ city: city.code, employee: newcomer.id, amount: TAKINGS });
-  expect(day.shifts.at(-1)?.fields).toMatchObject({ level_code: "P", trainee_name: mentor.fullName });
-});
+test.each(["their first check", "the manager"])(
+  "whoever the day's plan names as a newcomer's mentor is paid for teaching once %s has opened the shift, whatever level the card has",
+  async (opener) => {
+    const server = startInProcess();
+    const city = cityByCode(server.world, "severogorsk");
+    const day = dayOf(city, TEST_DATE);
+    const [mentor, newcomer] = city.employees.filter(
+      ({ id }) => !day.shifts.some((shift) => shift.fields.employee_id === id),
+    );
+    if (!mentor || !newcomer) throw new Error("Everybody is at work");
+    newcomer.level = "N";
+    addRow(planOf(city, TEST_DATE), { employeeId: mentor.id });
+    addRow(planOf(city, TEST_DATE), {
+      employeeId: newcomer.id,
+      name: newcomer.fullName,
+      roleKind: "pd",
+      mentorId: mentor.id,
+    });
+    if (opener === "their first check")
+      server.switches.deliverCheck({ city: city.code, employee: newcomer.id, amount: TAKINGS });
+    else {
+      const shift = { employee_id: newcomer.id, employee_name: newcomer.fullName, level_code: "N", revenue: TAKINGS };
+      await server.api("manager").post("/api/work-day/shift", { city: city.code, date: TEST_DATE, ...shift });
+    }
+    expect(day.shifts.at(-1)?.fields).toMatchObject({ level_code: "P", trainee_name: mentor.fullName });
+  },
+);
 
 test.each(["", "card"])(
   "a first day that is entered late shows on the next one, which is paid as one too: %s",

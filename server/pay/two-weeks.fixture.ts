@@ -68,11 +68,11 @@ function managerOf(server: Server, city: City) {
       const period = payrollRange(from.slice(0, 7), decade);
       const query = new URLSearchParams({ city: code, ...period });
       const { rows } = await demand(owner.get<PayrollReport>(`/api/payroll?${query}`));
-      for (const row of rows.filter((each) => each.employee && leftToPay(each, false) > 0))
+      for (const row of rows.filter((each) => each.employee && leftToPay(each) > 0))
         await post("/api/payroll/payout", {
           ...period,
           employee_name: row.employee,
-          amount: leftToPay(row, false),
+          amount: leftToPay(row),
         });
     },
   };

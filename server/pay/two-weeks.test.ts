@@ -150,6 +150,14 @@ const ownSlip = ({ employee, month }: Asked) =>
     `/api/my/payslip?as=${employee.id}&month=${month}`,
   );
 
+/** Of the pay the phone says what was paid, what was taken off, and what is left: together they are all of it. */
+async function expectSettled({ employee, ...asked }: Asked, left: number): Promise<void> {
+  const address = `/api/my/stats?as=${employee.id}&${periodOf({ employee, ...asked })}`;
+  const { totals, settlement } = await read<PortalStatsReply>(address);
+  const { paid, takenOff, advance } = settlement ?? expect.unreachable();
+  expect([paid + takenOff - advance + left, settlement?.left]).toEqual([totals.payout, left]);
+}
+
 /** Whatever tells what somebody has earned in a period. */
 const PAY: Record<string, (asked: Asked) => Promise<number>> = {
   "the payroll's file": (asked) => inFile(asked, "Начислено"),
@@ -185,11 +193,12 @@ describe.each(CITIES)("a person's pay in %s", (code) => {
       for (const [place, payOf] of Object.entries({ ...PAY, ...(isMonth && PAY_OF_MONTHS) }))
         expect([place, await payOf(asked)]).toEqual([place, row.payout]);
 
-      const surplus = overpaidOf(row, isMonth);
+      const surplus = overpaidOf(row);
       surpluses.push(surplus);
       expect(await inFile(asked, "Переплата")).toBe(surplus);
-      expect(await inFile(asked, "К выплате")).toBe(leftToPay(row, isMonth));
-      if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row, true), overpaid: surplus });
+      expect(await inFile(asked, "К выплате")).toBe(leftToPay(row));
+      await expectSettled(asked, leftToPay(row));
+      if (isMonth) expect(await ownSlip(asked)).toMatchObject({ left: leftToPay(row), overpaid: surplus });
     }
     // One day of July was corrected downwards after the month had been paid.
     expect(surpluses.some(Boolean)).toBe(overpaid);

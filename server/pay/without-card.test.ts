@@ -63,6 +63,18 @@ test("the first day was the one before the card: the second is paid as a newcome
   expect(liveShifts(dayOf(city, NEXT_DATE)).at(-1)?.fields).toMatchObject({ employee_id: id, level_code: "N" });
 });
 
+test.each([
+  ["as a newcomer's", {}, "N"],
+  ["as a first day where somebody teaches them", { trainee_name: "Нина Учитель" }, "P"],
+  ["by the level that somebody has chosen", { level_touched: true }, "P"],
+])("the second shift of somebody who still has no card begins %s", async (_case, more, level) => {
+  const { server, city, goOut } = setUp();
+  await goOut(NAME, { level_code: "P" });
+  server.switches.setClock(server.world.now() + 24 * 3_600_000);
+  await goOut("Артем Королев", { date: NEXT_DATE, level_code: "P", ...more });
+  expect(dayOf(city, NEXT_DATE).shifts.at(-1)?.fields.level_code).toBe(level);
+});
+
 test("a newcomer's pay stays theirs when a photographer tries on their name", async () => {
   const { server, city, goOut, hire, close, payroll } = setUp();
   const own = server.account("photographer").fullName;

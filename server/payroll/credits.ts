@@ -1,6 +1,5 @@
 // What somebody got too much for one period counts for the next that they are owed. No payout is changed for it: the credit
 // stands beside them, once below zero and once above.
-import type { SurplusBeside } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { dottedDate } from "../../lib/domain/dates";
@@ -13,10 +12,11 @@ import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
 import { totalOf } from "../pay/payout";
 import { otherCitiesOf } from "../pay/people";
 import { daysOpened } from "../workday/days";
+import { openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
-import { knownPayouts, type Payout, payeeName, payoutsOf } from "./records";
+import { knownPayouts, type Payout, payeeName, payoutsOf, totalPaid } from "./records";
 
-/** Of a decade, or of a month for which somebody was paid as a whole. */
+/** Of a decade, or of what somebody was paid for a month as a whole, which nobody has earned beside its decades. */
 interface PeriodBalance extends Balance, Period {
   city: City;
 }
@@ -26,20 +26,18 @@ const isInside = (part: Period, { from, to }: Period) => from <= part.from && pa
 /** By name. Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 function balancesIn(city: City, month: string): Map<string, PeriodBalance[]> {
   const balances = new Map<string, PeriodBalance[]>();
-  const of = (name: string) => balances.get(nameKey(name)) ?? [];
+  const add = (name: string, { from, to }: Period, owed: number) =>
+    balances.set(nameKey(name), [...(balances.get(nameKey(name)) ?? []), { city, from, to, owed }]);
   for (const period of ["1", "2", "3"].map((decade) => payrollRange(month, decade))) {
+    const openPay = openPayIn(city, period);
     for (const { name, days, payouts } of payeesOf(city, period)) {
-      const owed = Math.round(totalOf(days).payout - sumOf(payouts, ({ amount }) => amount));
-      balances.set(nameKey(name), [...of(name), { city, ...period, owed }]);
+      const owed = Math.round(totalOf(days).payout - totalPaid(payouts));
+      add(name, period, owed < 0 ? Math.min(0, owed + openPay(name)) : owed);
     }
   }
-  // Nobody can tell how much of it was meant for which decade.
   const whole = payrollRange(month, "month");
-  for (const payout of payoutsOf(city, month).filter((each) => isInside(whole, each))) {
-    const name = payeeName(city, payout);
-    const owed = Math.round(sumOf(of(name), (balance) => balance.owed) - payout.amount);
-    balances.set(nameKey(name), [{ city, ...whole, owed }]);
-  }
+  for (const { name, payouts } of payeesOf(city, whole))
+    if (payouts.length) add(name, whole, -Math.round(totalPaid(payouts)));
   return balances;
 }
 
@@ -85,13 +83,18 @@ export function creditsUpTo(city: City, period: Period): (name: string) => Credi
   };
 }
 
+/** A payout for a whole month pays its decades, the oldest first. */
+const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isInside(to, from);
+
 /** Of these, what is taken off the period's own pay, and for which others that had been paid. */
-export function surplusBeside(credits: readonly Credit<PeriodBalance>[], city: City, period: Period): SurplusBeside {
+export function settledBeside(credits: readonly Credit<PeriodBalance>[], city: City, period: Period) {
   const isOwn = (part: PeriodBalance) => part.city === city && isInside(part, period);
-  const taken = credits.filter(({ from, to }) => isOwn(to) && !isOwn(from));
+  const beside = credits.filter(({ from, to }) => isOwn(to) && !isOwn(from));
+  const taken = beside.filter((credit) => !isOfWholeMonth(credit));
   // One surplus may be taken off several decades of a month.
   const overpaid = new Set(taken.map(({ from }) => from));
   return {
+    paidWithMonth: sumOf(beside.filter(isOfWholeMonth), ({ amount }) => amount),
     surplusBeside: sumOf(taken, ({ amount }) => amount),
     surplusPeriods: [...overpaid].map(({ from, to, city: paidIn }) => ({
       from,
@@ -105,18 +108,21 @@ export function surplusBeside(credits: readonly Credit<PeriodBalance>[], city: C
 export function bookCredits(city: City, payout: Payout): { city: City; payout: Payout }[] {
   const { name, paidAt, paidByName, isShared, employeeId } = payout;
   const facts = { employeeId, name, paidAt, paidByName, isShared };
-  function book({ city: own, from, to }: PeriodBalance, amount: number, note: string) {
-    const entry = { id: newId(city.world), ...facts, from, to, amount, note };
+  function book({ city: own, from, to }: PeriodBalance, amount: number, beside: Period, note: string) {
+    const creditBeside = { from: beside.from, to: beside.to };
+    const entry = { id: newId(city.world), ...facts, from, to, amount, note, creditBeside };
     payoutsOf(own, from.slice(0, 7)).push(entry);
     return { city: own, payout: entry };
   }
   const credits = creditsUpTo(city, payout)(payeeName(city, payout));
-  return credits.flatMap(({ from, to, amount }) => {
+  return credits.flatMap((credit) => {
+    if (isOfWholeMonth(credit)) return [];
+    const { from, to, amount } = credit;
     const textOf = (part: PeriodBalance) =>
       `${dottedDate(part.from)} — ${dottedDate(part.to)}${from.city === to.city ? "" : ` · ${part.city.title}`}`;
     return [
-      book(from, -amount, `Переплата зачтена за ${textOf(to)}`),
-      book(to, amount, `Зачтена переплата за ${textOf(from)}`),
+      book(from, -amount, to, `Переплата зачтена за ${textOf(to)}`),
+      book(to, amount, from, `Зачтена переплата за ${textOf(from)}`),
     ];
   });
 }

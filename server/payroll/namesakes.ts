@@ -1,5 +1,5 @@
 // Namesakes share a row of the payroll, and nobody who pays it can say which of them is meant.
-import { type Period, payrollRange } from "../../lib/domain/calendar";
+import type { Period } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { newId } from "../ground/records";
@@ -11,6 +11,10 @@ import { knownPayouts, type Payout, payeeName, payoutsOf, payoutsTo, totalPaid }
 
 const isNamed = (name: string) => (person: { name: string }) => nameKey(person.name) === nameKey(name);
 
+export function isPartOf(period: Period, { from, to }: Period): boolean {
+  return isWithin(period, from) && isWithin(period, to);
+}
+
 /** Also while only one of them has earned anything: the payout may stand under the other. */
 export function isSharedRow(city: City, { employeeId, name }: Person, period: Period): boolean {
   const cards = city.employees.map(({ id, fullName }) => ({ employeeId: id, name: fullName }));
@@ -19,13 +23,13 @@ export function isSharedRow(city: City, { employeeId, name }: Person, period: Pe
 }
 
 /**
- * What one person's cabinet counts as paid of a month's row: what stands under them, as far as they have earned it, and at least
- * what its other people have not earned.
+ * What one person's cabinet counts as paid of a month's or a decade's row: what stands under them, as far as they have earned it,
+ * and at least what its other people have not earned.
  */
-export function paidOfRow(city: City, { id, fullName }: Employee, month: string): number {
-  const people = totalsByPerson(city, payrollRange(month, "month")).filter(isNamed(fullName));
+export function paidOfRow(city: City, { id, fullName }: Employee, period: Period): number {
+  const people = totalsByPerson(city, period).filter(isNamed(fullName));
   const earned = sumOf(people, ({ employeeId, payout }) => (employeeId === id ? payout : 0));
-  const payouts = payoutsTo(city, fullName, month);
+  const payouts = payoutsTo(city, fullName, period.from.slice(0, 7)).filter((payout) => isPartOf(period, payout));
   const own = totalPaid(payouts.filter(({ employeeId }) => employeeId === id));
   return Math.max(totalPaid(payouts) - sumOf(people, ({ payout }) => payout) + earned, Math.min(own, earned));
 }
@@ -33,7 +37,7 @@ export function paidOfRow(city: City, { id, fullName }: Employee, month: string)
 /** For the payout's period, without what was paid for it and for its decades. */
 function owedTo(city: City, name: string, { employeeId, payout }: { employeeId: string; payout: number }, of: Payout) {
   const own = payoutsTo(city, name, of.from.slice(0, 7)).filter(
-    (other) => other.employeeId === employeeId && isWithin(of, other.from) && isWithin(of, other.to),
+    (other) => other.employeeId === employeeId && isPartOf(of, other),
   );
   return totalPaid([{ amount: payout - totalPaid(own) }]);
 }

@@ -10,21 +10,24 @@ interface Payee {
   name: string;
   days: PersonDay[];
   payouts: Payout[];
+  /** Those for a month's decades. */
+  ofParts: Payout[];
 }
 
 /** Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. */
 export function payeesOf(city: City, period: Period): Payee[] {
   const payees = new Map<string, Payee>();
   function payee(name: string): Payee {
-    const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [] };
+    const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [], ofParts: [] };
     payees.set(nameKey(name), known);
     return known;
   }
   for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
   for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
     if (payout.from < period.from || payout.to > period.to) continue;
-    const { payouts } = payee(payeeName(city, payout));
-    if (payout.from === period.from && payout.to === period.to) payouts.push(payout);
+    const { payouts, ofParts } = payee(payeeName(city, payout));
+    const isOwn = payout.from === period.from && payout.to === period.to;
+    (isOwn ? payouts : ofParts).push(payout);
   }
   return [...payees.values()];
 }

@@ -18,7 +18,7 @@ import { cardOf } from "../team/cards";
 import { bookCredits } from "./credits";
 import { isSharedRow } from "./namesakes";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
-import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, payoutsWithin, totalPaid } from "./records";
+import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, totalPaid } from "./records";
 import { payrollOf } from "./report";
 
 const NOTE_LENGTH = 500;
@@ -86,11 +86,11 @@ function readPayee(city: City, input: Body, period: Period): Person {
 function demandKnownFigures({ input }: Call, city: City, { name }: Person, period: Period): void {
   const isKnown = (known: unknown, present: number) =>
     known === undefined || Math.round(decimalOf(known) * 100) === Math.round(present * 100);
-  if (!isKnown(input.known_paid, totalPaid(payoutsWithin(city, name, period)))) {
+  if (input.known_paid === undefined && input.known_payout === undefined) return;
+  const row = payrollOf(city, period).rows.find(({ employee }) => nameKey(employee) === nameKey(name));
+  if (!isKnown(input.known_paid, row ? row.paid + row.paidOverlapping : 0)) {
     throw new Refusal(409, "Пока окно было открыто, этому сотруднику уже провели выплату", { code: "PAYOUTS_CHANGED" });
   }
-  if (input.known_payout === undefined) return;
-  const row = payrollOf(city, period).rows.find(({ employee }) => nameKey(employee) === nameKey(name));
   if (isKnown(input.known_payout, row?.payout ?? 0)) return;
   throw new Refusal(409, "Пока окно было открыто, сумма к выплате изменилась", { code: "PAY_CHANGED" });
 }

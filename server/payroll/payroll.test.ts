@@ -225,7 +225,7 @@ test("who was hired anew on a second card reads there what that one is owed, and
     );
   const left = async () => {
     const row = (await payroll("2026-07")).rows.find(({ employee }) => employee === card.full_name);
-    return row ? leftToPay(row, true) : 0;
+    return row ? leftToPay(row) : 0;
   };
   const [anew, first] = await cabinets();
   expect([anew, first?.overpaid]).toMatchObject([{ left: 4000, overpaid: 0 }, 0]);
@@ -289,11 +289,7 @@ test("a surplus that is larger than the next decade's pay is taken off once, not
   const [first, second, third] = await Promise.all(["1", "2", "3"].map(async (decade) => (await rowOf(decade)).payout));
   const amount = Number(first) + Number(second) + 100;
   await post("/api/payroll/payout", { employee_id: id, ...payrollRange(JUNE, "1"), amount });
-  const left = [
-    leftToPay(await rowOf("2"), false),
-    leftToPay(await rowOf("3"), false),
-    leftToPay(await rowOf("month"), true),
-  ];
+  const left = [leftToPay(await rowOf("2")), leftToPay(await rowOf("3")), leftToPay(await rowOf("month"))];
   expect(left).toEqual([0, Number(third) - 100, Number(third) - 100]);
 });
 
@@ -303,7 +299,7 @@ test("what was overpaid last month is taken off the next payout; a correction th
   async function stateOf(month: string, decade: string) {
     const row = (await payroll(month, decade)).rows.find(({ employee }) => employee === fullName);
     if (!row) throw new Error("not on the payroll");
-    return { row, left: leftToPay(row, decade === "month"), overpaid: overpaidOf(row, decade === "month") };
+    return { row, left: leftToPay(row), overpaid: overpaidOf(row) };
   }
   const due = (await stateOf("2026-07", "2")).left;
   const [lastOfJune, next] = [payrollRange(JUNE, "3"), payrollRange("2026-07", "2")];
@@ -319,20 +315,75 @@ test("what was overpaid last month is taken off the next payout; a correction th
   expect((await everywhere()).map(({ left }) => left)).toEqual([300, 300, 0, 0]);
 });
 
+/** What somebody is owed for June and July: by the months, and by their decades. */
+function leftOf(name: string, payroll: (month: string, decade: string) => Promise<PayrollReport>) {
+  return Promise.all(
+    [["month"], ["1", "2", "3"]].map(async (decades) => {
+      const asked = [JUNE, "2026-07"].flatMap((month) => decades.map((decade) => [month, decade] as const));
+      const rows = asked.map(async ([month, decade]) => {
+        const row = (await payroll(month, decade)).rows.find(({ employee }) => employee === name);
+        return row ? leftToPay(row) : 0;
+      });
+      return sumOf(await Promise.all(rows), Number);
+    }),
+  );
+}
+
+test("what is paid for a month as a whole pays its decades, the oldest first", async () => {
+  const { city, post, payroll, history } = openPayroll();
+  const { id: employeeId = "", fullName: name = "" } = city.employees[0] ?? {};
+  payoutsOf(city, JUNE).length = 0;
+  const pay = (amount: number, period: object) =>
+    post("/api/payroll/payout", { employee_id: employeeId, ...period, amount });
+  const inJune = async (decade: string) => {
+    const row = (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === name) ?? expect.unreachable();
+    return { left: leftToPay(row), overpaid: overpaidOf(row), payout: row.payout };
+  };
+  const [first, second, third] = [await inJune("1"), await inJune("2"), await inJune("3")];
+  await pay(first.payout + 1000, { month: JUNE });
+  const lefts = [await inJune("1"), await inJune("2"), await inJune("3")].map(({ left }) => left);
+  expect(lefts).toEqual([0, second.payout - 1000, third.payout]);
+
+  // Whatever comes afterwards, the decades have as much left as their months.
+  const july = (await payroll("2026-07", "2")).rows.find(({ employee }) => employee === name)?.payout ?? 0;
+  const events: (() => unknown)[] = [
+    () => pay(third.payout + 500, payrollRange(JUNE, "3")),
+    () => duelPostingsOf(city).push({ employeeId, name, date: `${JUNE}-05`, amount: -300 }),
+    async () => pay((await inJune("month")).left + 700, { month: JUNE }),
+    () => awardsOf(city).push({ employeeId, name, date: `${JUNE}-15`, amount: 200, source: "bonus:late" }),
+    () => pay(july - 1000, { month: "2026-07" }),
+    async () => pay((await leftOf(name, payroll))[0] ?? 0, { month: "2026-07" }),
+  ];
+  for (const happen of events) {
+    await happen();
+    const [ofMonths, ofDecades] = await leftOf(name, payroll);
+    expect(ofDecades).toBe(ofMonths);
+  }
+  expect(await leftOf(name, payroll)).toEqual([0, 0]);
+  // Nothing need be written down for it, as it is for a surplus.
+  expect((await history(JUNE)).items.filter(({ note }) => note.includes("01.06.2026 — 30.06.2026"))).toEqual([]);
+});
+
+test("a closed day that is opened again takes nobody's payout for a surplus, and the payroll names it", async () => {
+  const { post, payroll, file, query } = openPayroll();
+  const date = "2026-06-25";
+  const third = () => payroll(JUNE, "3");
+  const surplus = ({ rows }: PayrollReport) => sumOf(rows, overpaidOf);
+  const beside = async () => sumOf((await payroll("2026-07", "1")).rows, (row) => row.surplusBeside);
+  expect([surplus(await third()), (await third()).openDates]).toEqual([0, []]);
+  expect((await post("/api/work-day/reopen", { date, reason: "поздний чек" })).status).toBe(200);
+  expect((await third()).rows.some(({ paid, payout }) => paid > payout)).toBe(true);
+  expect([surplus(await third()), (await third()).openDates, await beside()]).toEqual([0, [date], 0]);
+  const workbook = await new excel.Workbook().xlsx.load(
+    await (await file(`/api/export/payroll.xlsx?${query(JUNE)}`)).arrayBuffer(),
+  );
+  expect(workbook.worksheets[0]?.getCell("A1").text).toContain("без незакрытых дней: 25 июня");
+});
+
 test("a surplus that its own month has set against its pay is not taken off an older month, too", async () => {
   const { city, payroll } = openPayroll();
   const { id: employeeId = "", fullName: name = "" } = city.employees[0] ?? {};
-  const everyLeft = () =>
-    Promise.all(
-      [["month"], ["1", "2", "3"]].map(async (decades) => {
-        const asked = [JUNE, "2026-07"].flatMap((month) => decades.map((decade) => [month, decade] as const));
-        const rows = asked.map(async ([month, decade]) => {
-          const row = (await payroll(month, decade)).rows.find(({ employee }) => employee === name);
-          return row ? leftToPay(row, decade === "month") : 0;
-        });
-        return sumOf(await Promise.all(rows), Number);
-      }),
-    );
+  const everyLeft = () => leftOf(name, payroll);
   const [due = 0] = await everyLeft();
   awardsOf(city).push({ employeeId, name, date: `${JUNE}-25`, amount: 500, source: "bonus:late" });
   duelPostingsOf(city).push({ employeeId, name, date: "2026-07-05", amount: -300 });
@@ -359,7 +410,7 @@ async function moveOverpaid() {
     return rows.find(({ employee }) => employee === full_name) ?? expect.unreachable();
   }
   const pay = async (city: string, surplus = 0) => {
-    const amount = leftToPay(await rowIn(city), false) + surplus;
+    const amount = leftToPay(await rowIn(city)) + surplus;
     return owner.post("/api/payroll/payout", { city, employee_id: id, ...period, amount });
   };
   await pay("severogorsk", 700);
@@ -378,7 +429,7 @@ test("who was overpaid and then moved is paid less in the new city, and is even 
   const { server, rowIn, pay } = await moveOverpaid();
   expect(await rowIn("primorsk")).toMatchObject({ surplusBeside: 700, surplusPeriods: [{ city: "Северогорск" }] });
   const { left } = (await server.api("photographer").get("/api/my/payslip?month=2026-07")).body;
-  expect(left, "the cabinet says what the payroll pays").toBe(leftToPay(await rowIn("primorsk"), false));
+  expect(left, "the cabinet says what the payroll pays").toBe(leftToPay(await rowIn("primorsk")));
   expect((await pay("primorsk")).status).toBe(200);
   for (const city of ["severogorsk", "primorsk"])
     expect([city, (await rowIn(city)).paid]).toEqual([city, (await rowIn(city)).payout]);
@@ -392,7 +443,7 @@ test.each(["severogorsk", "primorsk"])(
       200,
     );
     const [old, moved] = [await rowIn("severogorsk"), await rowIn("primorsk")];
-    expect([overpaidOf(old, false), moved.surplusBeside, leftToPay(moved, false)]).toEqual([700, 0, moved.payout]);
+    expect([overpaidOf(old), moved.surplusBeside, leftToPay(moved)]).toEqual([700, 0, moved.payout]);
   },
 );
 

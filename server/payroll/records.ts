@@ -18,6 +18,8 @@ export interface Payout extends Person, Period {
   clientKey?: string;
   /** It paid a row that namesakes shared, and stands under one of them. */
   isShared?: boolean;
+  /** Present on a credit, by which nobody was handed anything: it counts what was paid for one of the two for the other. */
+  creditBeside?: Period;
 }
 
 /** Month by month, because a seeded payout needs the pay of its period. */
@@ -42,11 +44,6 @@ export function payeeName(city: City, { employeeId, name }: Person): string {
 
 export function payoutsTo(city: City, name: string, month: string): Payout[] {
   return payoutsOf(city, month).filter((payout) => nameKey(payeeName(city, payout)) === nameKey(name));
-}
-
-/** Those for the period itself, and those for another that shares days with it. */
-export function payoutsWithin(city: City, name: string, { from, to }: Period): Payout[] {
-  return payoutsTo(city, name, from.slice(0, 7)).filter((payout) => payout.from <= to && from <= payout.to);
 }
 
 /** Payouts may have hundredths, whose sum must not fall short of what is owed by a binary fraction. */

@@ -1,5 +1,5 @@
 // The payroll computes no pay: it groups the people's figures of closed days by name, and sets the payouts beside them.
-import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type { PayrollFigures, PayrollReport, PayslipReport, SurplusBeside } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { leftToPay, paidStatusOf, takenOff } from "../../lib/domain/payouts";
@@ -7,9 +7,10 @@ import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { businessDate, knownDates } from "../workday/days";
-import { creditsUpTo, surplusBeside } from "./credits";
+import { creditsUpTo, settledBeside } from "./credits";
+import { datesLeftOut, openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
-import { type Payout, payoutEntry, payoutsTo, payoutsWithin, totalPaid } from "./records";
+import { type Payout, payoutEntry, payoutsTo, totalPaid } from "./records";
 
 function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFigures {
   const { exits, revenue, salary, addonSales, instantPhotoSales, addonSalary, bonus, trainee, referralBonus } = total;
@@ -34,21 +35,23 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
   const creditsOf = creditsUpTo(city, period);
-  const rows = payees.map(({ name, days, payouts }) => {
-    const overlapping = payoutsWithin(city, name, period).filter((other) => !payouts.includes(other));
-    const paidOverlapping = totalPaid(overlapping);
+  const openPay = openPayIn(city, period);
+  const rows = payees.map(({ name, days, payouts, ofParts }) => {
+    const { paidWithMonth, ...surplus } = settledBeside(creditsOf(name), city, period);
     return {
       employee: name,
       ...figuresOf(totalOf(days), payouts),
-      paidOverlapping,
-      ...surplusBeside(creditsOf(name), city, period),
+      paidOverlapping: totalPaid(ofParts) + paidWithMonth,
+      ...surplus,
+      openPay: openPay(name),
     };
   });
   const totals = figuresOf(
     totalOf(payees.flatMap(({ days }) => days)),
     payees.flatMap(({ payouts }) => payouts),
   );
-  return { rows: rows.sort((one, other) => other.payout - one.payout), totals };
+  const openDates = datesLeftOut(city, period);
+  return { rows: rows.sort((one, other) => other.payout - one.payout), totals, openDates };
 }
 
 /** Whether somebody has not been paid in full for some month. A row without a name can be paid to nobody. */
@@ -57,14 +60,15 @@ export function owesSalaries(city: City): boolean {
   const dates = [...knownDates(city, { from: "", to: businessDate(city) }), ...awardsOf(city).map(({ date }) => date)];
   const months = [...new Set(dates.map((date) => date.slice(0, 7)))].reverse();
   return months.some((month) =>
-    payrollOf(city, payrollRange(month, "month")).rows.some((row) => row.employee !== "" && leftToPay(row, true) > 0),
+    payrollOf(city, payrollRange(month, "month")).rows.some((row) => row.employee !== "" && leftToPay(row) > 0),
   );
 }
 
 /** For the sheets of a whole month. */
-export function surplusOfOthers(city: City, name: string, month: string) {
+export function surplusOfOthers(city: City, name: string, month: string): SurplusBeside {
   const period = payrollRange(month, "month");
-  return surplusBeside(creditsUpTo(city, period)(name), city, period);
+  const { surplusBeside, surplusPeriods } = settledBeside(creditsUpTo(city, period)(name), city, period);
+  return { surplusBeside, surplusPeriods, openPay: openPayIn(city, period)(name) };
 }
 
 export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {
@@ -93,7 +97,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     revenue: total.revenue,
     addonRevenue: total.addonSales,
     paid,
-    paidStatus: paidStatusOf(paid + takenOff(row, true), leftToPay(row, true)),
+    paidStatus: paidStatusOf(paid + takenOff(row), leftToPay(row)),
     ...surplus,
     breakdown,
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),

@@ -1,7 +1,7 @@
 // Stays Russian: a file has one form, whoever saves it.
 import type { PayrollRow, SurplusBeside } from "../../contracts/payroll";
-import { type Period, payrollRange } from "../../lib/domain/calendar";
-import { dottedDate } from "../../lib/domain/dates";
+import type { Period } from "../../lib/domain/calendar";
+import { dottedDate, formatDaysOfMonth } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { Sheet } from "../ground/sheets";
@@ -22,26 +22,30 @@ const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof Payrol
   ["Дуэли и премии", "postings"],
   ["Начислено", "payout"],
   ["Выплачено", "paid"],
-  ["Выпл. за др. период", "paidOverlapping"],
+  ["Из них за др. период", "paidOverlapping"],
 ];
 
+/** Also with what parts of the period, or a longer one, were paid. */
+function paidFor({ paid, paidOverlapping }: Pick<PayrollRow, "paid" | "paidOverlapping">): number {
+  return totalPaid([{ amount: paid }, { amount: paidOverlapping }]);
+}
+
 export function payrollSheet(city: City, period: Period): Sheet {
-  const { rows, totals } = payrollOf(city, period);
-  const month = payrollRange(period.from.slice(0, 7), "month");
-  const isMonth = period.from === month.from && period.to === month.to;
+  const { rows, totals, openDates } = payrollOf(city, period);
   const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
     row.employee || "—",
-    ...COLUMNS.map(([, figure]) => row[figure]),
+    ...COLUMNS.map(([, figure]) => (figure === "paid" ? paidFor(row) : row[figure])),
     overpaid,
     surplus,
     left,
   ];
   const paidOverlapping = totalPaid(rows.map((row) => ({ amount: row.paidOverlapping })));
-  const overpaid = rows.map((row) => overpaidOf(row, isMonth));
-  const surpluses = rows.map((row) => takenOff(row, isMonth));
-  const left = rows.map((row) => leftToPay(row, isMonth));
+  const overpaid = rows.map((row) => overpaidOf(row));
+  const surpluses = rows.map((row) => takenOff(row));
+  const left = rows.map((row) => leftToPay(row));
+  const leftOut = openDates.length ? ` · без незакрытых дней: ${formatDaysOfMonth(openDates)}` : "";
   return {
-    title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
+    title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}${leftOut}`,
     head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата", "Вычесть переплату", "К выплате"],
     rows: rows.map((row, place) => line(row, overpaid[place] ?? 0, surpluses[place] ?? 0, left[place] ?? 0)),
     totals: [

@@ -111,6 +111,11 @@ test("of two exits a check goes to the one that ran when it was taken, or was ne
   await punch({ client_key: "b" });
   await punch({ client_key: "c", source_event_at: at(TEST_DATE, "09:55") });
   expect(day.checks.slice(-3).map(({ shiftId }) => shiftId)).toEqual([morning.id, evening.id, morning.id]);
+  // Nobody has entered when the first one ended.
+  morning.fields.end_time = "";
+  await punch({ client_key: "d" });
+  await punch({ client_key: "e", source_event_at: at(TEST_DATE, "15:00") });
+  expect(day.checks.slice(-2).map(({ shiftId }) => shiftId)).toEqual([evening.id, morning.id]);
 });
 
 test("the checks of an exit that was deleted are listed as deleted, with the reason", async () => {

@@ -42,7 +42,7 @@ function checkBaseline({ id, amount, voided }: Check) {
 }
 
 function checkRow(day: Day, check: Check): PortalCheckRow {
-  const { id, amount, time, source, voided, entry } = check;
+  const { id, amount, time, source, voided, entry, correction } = check;
   return {
     id,
     client_key: entry?.clientKey ?? "",
@@ -53,6 +53,7 @@ function checkRow(day: Day, check: Check): PortalCheckRow {
     voided: Boolean(voided),
     deletionReason: voided?.reason ?? "",
     deletedBy: voided?.by ?? "",
+    ...(correction && correction.before !== amount && { correction }),
     editSecLeft: editSecLeft(day, check),
     _offlineCurrent: checkBaseline(check),
   };
@@ -142,13 +143,14 @@ export const checkRoutes = [
       const cities = [city, ...otherCitiesOf(city, employee.id)];
       const days = dates.flatMap((date) => cities.map((each) => peekDay(each, date)));
       const items = days.flatMap((day) =>
-        checkRows(day, employee).map(({ at, amount, voided, deletionReason, deletedBy }) => ({
+        checkRows(day, employee).map(({ at, amount, voided, deletionReason, deletedBy, correction }) => ({
           date: day.date,
           time: at,
           amount,
           voided,
           deletionReason,
           deletedBy,
+          correction,
         })),
       );
       return { ok: true, items, offlineOperations: leaseOf(call, city) };

@@ -4,6 +4,7 @@ import type { SalaryRates } from "../../contracts/salary";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { asRecord } from "../../lib/parse";
+import { noteTerms } from "../cities/handovers";
 import { auditTrail } from "../ground/audit";
 import { decimalOf } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -122,16 +123,20 @@ export function readRates({ tiers, bounds, trainee }: Body, current: SalaryRates
   };
 }
 
-/** Open days are counted with the new rates at once; closed ones keep theirs. */
+/** The running day is counted with the new rates at once; those that have ended keep theirs. */
 export function setNetworkRates(world: World, rates: SalaryRates): void {
   // Seeded differences are from the rates of the start, so they are taken before those go.
   const own = world.cities.map((city) => ({ city, own: ownRatesOf(city).own }));
   networkRatesOf(world).rates = rates;
-  for (const each of own) each.city.salaryRates = withOwn(rates, each.own);
+  for (const { city, own: kept } of own) {
+    noteTerms(city);
+    city.salaryRates = withOwn(rates, kept);
+  }
 }
 
 export function setCityRates(city: City, rates: SalaryRates): void {
   const kept = ownRatesOf(city);
+  noteTerms(city);
   kept.own = differenceOf(rates, networkRatesOf(city.world).rates, kept.own);
   city.salaryRates = rates;
 }

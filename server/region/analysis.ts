@@ -2,20 +2,19 @@
 
 import type { RegionAnalysis, RegionAnalysisCity, RegionAnalysisMonth } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
-import { type Period, payrollRange } from "../../lib/domain/calendar";
-import { changePct, comparedMonths } from "../../lib/domain/compared";
+import { payrollRange } from "../../lib/domain/calendar";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
-import { planPercent } from "../../lib/domain/plan-percent";
+import { paceOf, planReached } from "../../lib/domain/verdicts";
 import { type CityMonth as CityWork, cityMonth } from "../analysis/city-month";
 import { ratio } from "../analysis/sheets";
 import { holdsCity, REGIONAL_ROLES } from "../cities/holders";
 import { salaryOf } from "../cities/regionals";
 import type { Call } from "../ground/call";
-import type { Account, City } from "../ground/world";
+import type { Account } from "../ground/world";
 import { openCasesIn } from "../history/centre";
 import { forecastOf, turnoverForecast } from "../summary/forecast";
-import { sumsBetween, sumsOf, workOn } from "../summary/periods";
+import { sameDaysIn, sumsOf, workOn } from "../summary/periods";
 import { plansOf } from "../summary/targets";
 import { tasksOf } from "../tasks/records";
 import { countsOf } from "../tasks/views";
@@ -29,15 +28,6 @@ interface Analysed {
   row: RegionAnalysisCity;
   work: CityWork;
   salaryForecast: number;
-}
-
-function turnover(city: City, period: Period | undefined): number {
-  return period ? sumsBetween(city, period).total.sum : 0;
-}
-
-/** The same measure as the summary's target card. */
-function reachedPct(taken: number, goal: number): number | null {
-  return goal > 0 ? planPercent(taken, goal) : null;
 }
 
 /** Of the manager's own shares: theirs are the days ahead in the roles that they have now. */
@@ -57,8 +47,7 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
   const { sum: oborot, net } = sumsOf(days).total;
   const { code, title, currencyCode } = city;
   const monthGoal = plansOf(city, month).target;
-  const periods = comparedMonths(month, businessDate(city));
-  const [currentSame, prevSame] = [turnover(city, periods?.current), turnover(city, periods?.previous)];
+  const sameDays = sameDaysIn(city, month);
   const today = businessDate(city);
   const row: RegionAnalysisCity = {
     code,
@@ -68,11 +57,10 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
     revenue: oborot,
     net,
     monthGoal,
-    planPct: reachedPct(oborot, monthGoal),
+    planPct: planReached(oborot, monthGoal),
     forecastRevenue: turnoverForecast(city, payrollRange(month, "month"), oborot),
-    currentSame,
-    prevSame,
-    trendPct: changePct(currentSame, prevSame),
+    ...sameDays,
+    trendPct: paceOf([sameDays]),
     daily: days.filter(({ date }) => date <= today).map(({ sum }) => sum),
     exits: work.exits,
     hours: work.coverage.eligibleHours,
@@ -82,7 +70,7 @@ function analysedCity(cityMonths: RegionMonth[number], subject: Account, month: 
       sumOf(work.checks, (amount) => amount),
       work.checks.length,
     ),
-    revPerExit: ratio(oborot, work.exits),
+    revPerExit: ratio(work.revenue, work.exits),
     regionalSalary: salaryOf(holdings, "regional"),
     regionalDirectorSalary: salaryOf(holdings, "director"),
     checkConsistency: work.consistency,
@@ -103,7 +91,7 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
   return {
     exits: total(all, (row) => row.exits),
     revPerExit: ratio(
-      revenue,
+      sumOf(counted, ({ work }) => work.revenue),
       total(counted, (row) => row.exits),
     ),
     hours: total(all, (row) => row.hours),
@@ -120,7 +108,7 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
     },
     people: total(all, (row) => row.people),
     points: total(all, (row) => row.points),
-    planPct: reachedPct(
+    planPct: planReached(
       total(planned, (row) => row.oborot),
       total(planned, (row) => row.monthGoal),
     ),
@@ -132,10 +120,7 @@ function monthlyOf(all: readonly Analysed[], elsewhere: RegionMonth): RegionAnal
     salaryForecast:
       sumOf(counted, (own) => own.salaryForecast) +
       salaryOf(elsewhere.filter(isCounted).flatMap(({ holdings }) => holdings)),
-    trendPct: changePct(
-      total(counted, (row) => row.currentSame),
-      total(counted, (row) => row.prevSame),
-    ),
+    trendPct: paceOf(counted.map(({ row }) => row)),
   };
 }
 

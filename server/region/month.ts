@@ -8,16 +8,16 @@ import type {
   RegionalSalaryTransfer,
   RegionalShipmentMark,
 } from "../../contracts/regional";
-import type { MoneyFigures } from "../../contracts/summary";
+import type { MoneyFigures, MonthRest } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
-import { earnerOn, holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
-import { type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/regionals";
+import { holderOf, holdsCity, REGIONAL_ROLES } from "../cities/holders";
+import { earnerOn, type Holding, holdingsIn, mayHaveEarned, salaryOf } from "../cities/regionals";
 import { effectiveShares } from "../cities/shares";
 import { type CityDay, cityDays } from "../director/city-month";
 import type { Account, City, World } from "../ground/world";
-import { paymentState } from "../summary/payments";
+import { paymentState, unsentOf } from "../summary/payments";
 import { sumsOf, workOn } from "../summary/periods";
 import type { DayMoney } from "../workday/finance";
 import type { Region } from "./scope";
@@ -146,6 +146,13 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
   });
 }
 
+export function restOf(region: RegionMonth, elsewhere: RegionMonth): MonthRest[] {
+  return salaryBuckets([...region, ...elsewhere]).map(({ currencyCode, balance }) => {
+    const own = region.filter(({ city }) => city.currencyCode === currencyCode);
+    return { currencyCode, company: sumOf(own, ({ city, days }) => unsentOf(city, days)), leaders: balance };
+  });
+}
+
 export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
   return region.flatMap(({ city, days }) =>
     days.flatMap(({ date, transfer: amount }) => {
@@ -182,7 +189,7 @@ export function salaryTransfers(region: RegionMonth, subject: Account): Regional
       REGIONAL_ROLES.flatMap((kind) => {
         const payout = salaryTransfer(city, day, kind);
         if (!payout) return [];
-        const { account, username } = earnerOn(workOn(city, day.date), kind);
+        const { account, username } = earnerOn(city, day.date, kind);
         if (account === subject) return payout;
         return seen.includes(kind) ? { ...payout, recipient: account?.fullName ?? (username && `@${username}`) } : [];
       }),

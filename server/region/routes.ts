@@ -7,6 +7,7 @@ import type {
   RegionalSectionState,
   RegionalSummary,
 } from "../../contracts/regional";
+import { addMonthsIso } from "../../lib/domain/calendar";
 import { holdsCity, ownHeldCities } from "../cities/holders";
 import type { RequestCall } from "../ground/call";
 import { readDate, readMonth } from "../ground/fields";
@@ -23,6 +24,7 @@ import {
   monthSummary,
   ownSalaryTransfers,
   regionalCity,
+  restOf,
   salaryBuckets,
   salaryTransfers,
   shipmentMarks,
@@ -59,7 +61,9 @@ function moneyOf(call: RequestCall, region: Region, month: string) {
   // A payout there could not be marked by somebody without the city.
   const payable = elsewhere.filter(({ city }) => seesCity(call.account, city));
   const summary = monthSummary(months, month);
-  const listed = call.input.detail === "transfers" ? [...months, ...payable] : months;
+  const isTransfers = call.input.detail === "transfers";
+  const listed = isTransfers ? [...months, ...payable] : months;
+  const before = addMonthsIso(month, -1);
   return {
     cities: listed.map((cityMonth) => regionalCity(cityMonth, region.subject)),
     summary,
@@ -69,6 +73,7 @@ function moneyOf(call: RequestCall, region: Region, month: string) {
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),
     salaryTransfers: [...salaryTransfers(months, region.subject), ...ownSalaryTransfers(payable, region.subject)],
+    ...(isTransfers && { earlierRest: restOf(monthOf(region, before), earnedElsewhere(call, region, before)) }),
   };
 }
 

@@ -4,10 +4,8 @@ import { cityDateIso, cityOperationalDateIso, cityWallClock } from "../../lib/do
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { giveCity } from "../access/grants";
-import { presentHolders } from "../cities/holders";
-import { presentRecipient } from "../cities/leaders";
 import { addCity } from "../cities/new-city";
-import { presentTerms } from "../cities/shares";
+import { effectiveShares, presentTerms } from "../cities/shares";
 import { secondCardOf, withDuplicates } from "../duplicates/seed";
 import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
@@ -65,7 +63,7 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const shares = { admin: isHome ? 0.3 : 0, regional: regional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 };
   const salaryRates = seedRates(moneyScale);
   const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
-  const terms = presentTerms({ shares, salaryRates });
+  const terms = { shares: effectiveShares({ shares }), salaryRates };
   const secondCard = index === 1 ? secondCardOf(id, team) : undefined;
   const seed = { index, today, time, historyDays, shiftsPerDay, moneyScale, team, secondCard, points, terms };
   return {
@@ -112,8 +110,7 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
   seedSubstitute(world);
-  for (const city of world.cities)
-    Object.assign(city.seed.terms, { leader: presentRecipient(city), holders: presentHolders(city) });
+  for (const city of world.cities) Object.assign(city.seed.terms, presentTerms(city));
   if (size === "usual") addCity(world, CLOSED_CITY).isArchived = true;
   return world;
 }

@@ -77,3 +77,16 @@ export function scheduleOffers(city: City, date: string): Offer[] {
     .filter(([, { status }]) => COMING_STATUSES.includes(status))
     .map(([employeeId, { time }]) => ({ kind: "schedule", employeeId, start: time, end: "", locationName: "" }));
 }
+
+/** Nobody is hired for a day that is further away. */
+export const DAYS_TO_BOOK = 14;
+
+/** The first place that somebody holds from that date on. */
+export function firstBooking(city: City, employeeId: string, from: string): Slot | undefined {
+  const isTheirs = (slot: Slot) => holdsPlace(slot) && bookedEmployee(city, slot) === employeeId;
+  for (let day = 0; day < DAYS_TO_BOOK; day++) {
+    const slot = inBoardOrder(slotsOn(city, addDaysIso(from, day))).find(isTheirs);
+    if (slot) return slot;
+  }
+  return undefined;
+}

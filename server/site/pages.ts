@@ -1,11 +1,11 @@
 import { Hono } from "hono";
 import { escapeHtml } from "../../lib/dom/html";
 import { LAUNCH_KEYS } from "../../lib/launch-link";
-import { ASK_TO_LEAVE } from "../../lib/net/account-change";
+import { ASK_TO_LEAVE, SIGN_IN_ENDED } from "../../lib/net/account-change";
 import { asText } from "../../lib/parse";
 import { accountWith, confirmCurrentPassword, setOwnPassword } from "../account/credentials";
 import { type Http, Refusal, type Router, readForm, type Scope } from "../ground/http";
-import { admitSession, signIn, signOut } from "../ground/sessions";
+import { admitSession, sessionUnder, signIn, signOut, tokenOf } from "../ground/sessions";
 
 /** The built client. */
 export interface SiteFiles {
@@ -17,8 +17,10 @@ export interface SiteFiles {
 }
 
 /** What a widget wanted from the page stays in the address, where the sign-in page takes it up. */
-function signInAddress({ req }: Http): string {
-  const wanted = new URLSearchParams(Object.entries(req.query()).filter(([key]) => LAUNCH_KEYS.includes(key)));
+function signInAddress(http: Http): string {
+  const query = Object.entries(http.req.query());
+  const wanted = new URLSearchParams(query.filter(([key]) => LAUNCH_KEYS.includes(key)));
+  if (sessionUnder(http.var.world, tokenOf(http))?.revoked) wanted.set(SIGN_IN_ENDED, "");
   return wanted.size ? `/login?${wanted}` : "/login";
 }
 

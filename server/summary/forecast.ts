@@ -4,7 +4,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
-import { workOn } from "./periods";
+import { turnoverOn } from "./periods";
 
 /** Eight of the same weekday make a usual one, as on Home. */
 export const SAMPLED_DAYS = 8 * 7;
@@ -43,8 +43,5 @@ export function forecastOf(city: City, { from, to }: Period, taken: number, amou
 }
 
 export function turnoverForecast(city: City, period: Period, taken: number): number | null {
-  return forecastOf(city, period, taken, (date) => {
-    const { baseSum, addonSales } = workOn(city, date).ofShifts;
-    return baseSum + addonSales;
-  });
+  return forecastOf(city, period, taken, (date) => turnoverOn(city, date));
 }

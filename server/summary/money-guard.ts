@@ -1,7 +1,7 @@
 // The one guard of every write that changes a date's money. The workday's trails pass it by themselves.
 import { agreedSharesIn, closuresOf } from "../director/records";
 import { Refusal } from "../ground/http";
-import type { City, World } from "../ground/world";
+import type { World } from "../ground/world";
 
 /** A city or a call: a month is closed for the whole network. */
 type InWorld = { world: World };
@@ -10,9 +10,9 @@ export function isMoneyLocked({ world }: InWorld, date: string): boolean {
   return closuresOf(world).has(date.slice(0, 7));
 }
 
-/** In a month that has been closed, the city's shares as they were then. */
-export function agreedShares(city: City, date: string): City["shares"] | undefined {
-  return agreedSharesIn(city.world, date.slice(0, 7))?.cityShares.get(city.id);
+/** Also of a month that is open again. */
+export function wasMonthClosed({ world }: InWorld, date: string): boolean {
+  return agreedSharesIn(world, date.slice(0, 7)) !== undefined;
 }
 
 /** Call it before anything is changed. */

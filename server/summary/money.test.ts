@@ -103,17 +103,20 @@ describe.each([
 
   test("days, decades, month, target and the expense book add up", async () => {
     const { owner, summary, query } = openCity(code);
-    const { days, totals, activeDayCount } = await summary(month);
+    const { days, totals, todayDate } = await summary(month);
+    const finished = days.filter(({ date }) => date < todayDate);
+    const worked = finished.filter(({ sum }) => sum > 0).length;
     const parts = { total: days, decade1: days.slice(0, 10), decade2: days.slice(10, 20), decade3: days.slice(20) };
     const amounts = (record: object) => new Map<string, number>(Object.entries(record));
-    for (const [figure, total] of amounts(totals.total)) {
+    for (const figure of amounts(totals.total).keys()) {
       const sums = Object.entries(parts).map(([name, part]) => [
         name,
         { [figure]: sumOf(part, (day) => amounts(day).get(figure) ?? Number.NaN) },
       ]);
+      const onFinished = sumOf(finished, (day) => amounts(day).get(figure) ?? Number.NaN);
       expect(totals).toMatchObject({
         ...Object.fromEntries(sums),
-        average: { [figure]: Math.round(total / activeDayCount) },
+        average: { [figure]: Math.round(onFinished / worked) },
       });
     }
     expect((await owner.get(`/api/targets?${query(month)}`)).body.mtdActual).toBe(totals.total.sum);

@@ -7,7 +7,7 @@ import type { City } from "../ground/world";
 import { businessDate, dayOf } from "../workday/days";
 import { financeOf } from "../workday/finance";
 import { liveShifts } from "../workday/records";
-import { isWithin, sumsOf, workBetween, workOn } from "./periods";
+import { averageOf, isWithin, sumsOf, workBetween, workOn } from "./periods";
 
 /** Without a month, the one of the city's business date. */
 export function askedMonth(city: City, month: unknown): string {
@@ -35,7 +35,7 @@ export function monthSummary(city: City, month: string): SummaryMonthPayload {
     const period = payrollRange(month, number);
     return sumsOf(days.filter(({ date }) => isWithin(period, date))).total;
   };
-  const { total, average, activeDayCount } = sumsOf(days);
+  const { total, activeDayCount } = sumsOf(days);
   return {
     ok: true,
     city: city.code,
@@ -45,7 +45,13 @@ export function monthSummary(city: City, month: string): SummaryMonthPayload {
     activeDayCount,
     today,
     days,
-    totals: { total, decade1: decade("1"), decade2: decade("2"), decade3: decade("3"), average },
+    totals: {
+      total,
+      decade1: decade("1"),
+      decade2: decade("2"),
+      decade3: decade("3"),
+      average: averageOf(days, todayDate),
+    },
   };
 }
 

@@ -3,6 +3,7 @@ import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
 import { payrollRange } from "../../lib/domain/calendar";
 import { leaderPay } from "../../lib/domain/day-money";
+import { sumOf } from "../../lib/domain/money";
 import { holderOf } from "../cities/holders";
 import type { Call } from "../ground/call";
 import { readMonth, readWhole } from "../ground/fields";
@@ -13,10 +14,10 @@ import { isApprover, isManagement, namedCity, type Right } from "../ground/right
 import { type Route, read, write } from "../ground/route";
 import type { Account, Author, City } from "../ground/world";
 import { namedDay } from "../workday/days";
-import { type DayWork, financeOf } from "../workday/finance";
+import { type DayMoney, type DayWork, financeOf } from "../workday/finance";
 import type { Day, Payment } from "../workday/records";
 import { paymentTrails } from "../workday/trails";
-import { workBetween } from "./periods";
+import { workBetween, workOn } from "./periods";
 
 type Kind = keyof Day["payments"];
 
@@ -53,6 +54,14 @@ export function paymentState(payment: Payment, amount: number) {
     outdatedAmount: isMade && markedAmount !== amount ? markedAmount : undefined,
     receipt: receipts.length ? collection(payment) : null,
   };
+}
+
+/** Of the closed days' transfers, what the company does not have yet. */
+export function unsentOf(city: City, days: readonly DayMoney[]): number {
+  return sumOf(days, ({ date, transfer }) => {
+    const { isClosed, payments } = workOn(city, date);
+    return isClosed ? transfer - (payments.shipment.markedAmount ?? 0) : 0;
+  });
 }
 
 function amountDue(day: Day | DayWork, kind: Kind): number {

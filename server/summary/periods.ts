@@ -1,12 +1,14 @@
 // A city's money over a period: always the sum of its days, never a share of a summed net.
+import type { SameDays } from "../../contracts/analysis";
 import type { MoneyFigures } from "../../contracts/summary";
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
+import { averageDay, sameDaysOf } from "../../lib/domain/verdicts";
 import { expensesOf } from "../expenses/records";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
-import { knownDates, openedDay, peekDay } from "../workday/days";
+import { businessDate, knownDates, openedDay, peekDay } from "../workday/days";
 import { type DayWork, financeOf, workOf } from "../workday/finance";
 import type { Day } from "../workday/records";
 
@@ -22,6 +24,19 @@ export function workAndKeep(day: Day): DayWork {
   const work = workOf(day);
   if (work.isClosed) keptWork(day.city).set(day.date, work);
   return work;
+}
+
+/** The takings with the add-on sales: what counts towards every plan. */
+export function turnoverOn(city: City, date: string): number {
+  const { baseSum, addonSales } = workOn(city, date).ofShifts;
+  return baseSum + addonSales;
+}
+
+/** What a city's pace in the month goes by, on whichever screen. */
+export function sameDaysIn(city: City, month: string): SameDays {
+  return sameDaysOf(month, businessDate(city), (period) =>
+    sumOf(knownDates(city, period), (date) => turnoverOn(city, date)),
+  );
 }
 
 /** In date order. Dates outside the city's history are left out; for every date of a month use `workOn`. */
@@ -58,16 +73,19 @@ interface PeriodSums {
   total: MoneyFigures;
   /** Days with a turnover. */
   activeDayCount: number;
-  /** Per such day, rounded. */
-  average: MoneyFigures;
 }
 
 /** The sums of any days' money. Give it days of one currency. */
 export function sumsOf(days: readonly MoneyFigures[]): PeriodSums {
   const total = figuresBy((figure) => sumOf(days, (day) => day[figure]));
   const activeDayCount = days.filter(({ sum }) => sum > 0).length;
-  const average = figuresBy((figure) => (activeDayCount ? Math.round(total[figure] / activeDayCount) : 0));
-  return { total, activeDayCount, average };
+  return { total, activeDayCount };
+}
+
+/** Nothing but zeros before the first day has ended. */
+export function averageOf(days: readonly (MoneyFigures & { date: string })[], today: string): MoneyFigures {
+  const sumOn = (day: MoneyFigures) => day.sum;
+  return figuresBy((figure) => averageDay(days, today, sumOn, (day) => day[figure]) ?? 0);
 }
 
 /** Open days included, and those that have only an expense. */

@@ -1,11 +1,11 @@
+import { payrollRange } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
-import { randomFor } from "../seed/random";
+import { dayPlansIn } from "./day-plans";
 import type { MonthPlans } from "./targets";
 
 const CITY_WITHOUT_PLANS = 2;
-const USUAL_SHIFT_TAKINGS = 6000;
 
 /** By days before the start. */
 const NOTES = [
@@ -14,20 +14,19 @@ const NOTES = [
   [12, "Ливень до 15:00"],
 ] as const;
 
-/** The running month's last decade has no plan yet. */
-export function seedPlans(city: City): Map<string, MonthPlans> {
-  const { index, today, shiftsPerDay, moneyScale } = city.seed;
-  const months = index === CITY_WITHOUT_PLANS ? [] : new Set(seededDates(city).map((date) => date.slice(0, 7)));
-  const usualDecade = ((shiftsPerDay[0] + shiftsPerDay[1]) / 2) * USUAL_SHIFT_TAKINGS * 10;
-  return new Map(
-    [...months].map((month) => {
-      const random = randomFor(`${city.code} ${month} plans`);
-      const plan = () => Math.round((usualDecade * random.between(92, 112)) / 100 / 10_000) * 10_000 * moneyScale;
-      const [first, second, third] = [plan(), plan(), plan()];
-      const decades = { 1: first, 2: second, ...(!today.startsWith(month) && { 3: third }) };
-      return [month, { target: first + second + third, decades }];
-    }),
-  );
+/** What the days' plans make up. The running month's last decade has no plan yet. */
+export function seedPlans(city: City, month: string): MonthPlans {
+  const { index, today, moneyScale } = city.seed;
+  if (index === CITY_WITHOUT_PLANS || !seededDates(city).some((date) => date.startsWith(month)))
+    return { target: 0, decades: {} };
+  // Days ahead are estimated, and nobody sets an odd sum for these.
+  const step = 10_000 * moneyScale;
+  const planIn = (decade: string) => {
+    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade));
+    return estimatedDays ? Math.floor(total / step) * step : total;
+  };
+  const decades = { 1: planIn("1"), 2: planIn("2"), ...(!today.startsWith(month) && { 3: planIn("3") }) };
+  return { target: planIn("month"), decades };
 }
 
 export function seedNotes({ seed: { index, today, points } }: City): Map<string, string> {

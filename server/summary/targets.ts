@@ -2,7 +2,7 @@
 
 import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord } from "../../contracts/summary";
 import { decadeOf, type Period, payrollRange } from "../../lib/domain/calendar";
-import { planPercent } from "../../lib/domain/plan-percent";
+import { planReached } from "../../lib/domain/verdicts";
 import { auditTrail } from "../ground/audit";
 import { conflict } from "../ground/conflict";
 import { readChoice, readMonth, readWhole } from "../ground/fields";
@@ -27,10 +27,14 @@ export interface MonthPlans {
   decades: DecadePlanMap;
 }
 
-const plansByMonth = cityRecords(seedPlans);
+const plansByMonth = cityRecords(() => new Map<string, MonthPlans>());
 
 export function plansOf(city: City, month: string): MonthPlans {
-  return plansByMonth(city).get(month) ?? { target: 0, decades: {} };
+  const known = plansByMonth(city).get(month);
+  if (known) return known;
+  const seeded = seedPlans(city, month);
+  plansByMonth(city).set(month, seeded);
+  return seeded;
 }
 
 type PlannedMonth = { city: City; month: string };
@@ -68,7 +72,7 @@ function targetProgress(city: City, month: string): SummaryTargetRecord {
   const mtdActual = takenIn(whole);
   const projected = turnoverForecast(city, whole, mtdActual) ?? 0;
   const projectedDecade = today.startsWith(month) ? turnoverForecast(city, decade, takenIn(decade)) : null;
-  const pct = target ? planPercent(mtdActual, target) : 0;
+  const pct = planReached(mtdActual, target) ?? 0;
   return { ok: true, city: city.code, month, target, mtdActual, projected, projectedDecade, pct };
 }
 

@@ -108,6 +108,21 @@ test("a commit is applied whole or not at all", async () => {
   });
 });
 
+test("an old day that was corrected and closed again sends nobody on to the next shift's plan", async () => {
+  const { server, api } = openWorkday({ login: "owner" });
+  server.switches.usePlainPlan();
+  const next = async (date: string) => {
+    await api.post("/api/work-day/reopen", { city: "severogorsk", date, reason: "поздний чек" });
+    const { body } = await api.post("/api/work-day/commit", { city: "severogorsk", date, status: "closed" });
+    return body.nextPlanDate;
+  };
+  expect([await next("2026-07-10"), await next("2026-07-16"), await next("2026-07-16")]).toEqual([
+    null,
+    TOMORROW,
+    TOMORROW,
+  ]);
+});
+
 test("no day is saved without a shift that has nothing but a bonus", async () => {
   const { post, read } = openWorkday();
   const shifts = (await read()).shifts.map(({ id }) => ({ id }));

@@ -1,16 +1,11 @@
 // The day as a whole: its read, its plan, closing and reopening.
 
-import type { RegionalRole } from "../../contracts/network-today";
 import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
-import { presentRecipientOn } from "../arena/records";
 import { offerBonuses, withdrawOffers } from "../bonuses/offers";
-import { giveToPresent, holdersOn, presentPeople } from "../cities/handovers";
-import { earnerOn, REGIONAL_ROLES } from "../cities/holders";
-import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -19,17 +14,17 @@ import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type Terms, timestamp } from "../ground/world";
+import { type Author, timestamp } from "../ground/world";
 import { rateValues } from "../rates/rates";
-import { agreedShares } from "../summary/money-guard";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
-import { sharesOn, workDayFinance } from "./finance";
+import { ratesOf, workDayFinance } from "./finance";
 import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
-import { agreedTerms, blankShiftFields, type Day, liveShifts } from "./records";
+import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
+import { isPaidAnew, termsToClose, termsToKeep } from "./terms-choice";
 import { businessDayTrail, shiftTrail } from "./trails";
 
 export function deletedShifts(day: Day): DeletedWorkShift[] {
@@ -51,7 +46,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
-    salaryRates: rateValues((agreedTerms(day) ?? day.city).salaryRates),
+    salaryRates: rateValues(ratesOf(day).salaryRates),
     addonDay: addonDayOf(day),
     ...arenaOfDay(call, day.city, day.date),
     offlineOperations: leaseOf(call, day.city),
@@ -102,29 +97,6 @@ function readShiftList(day: Day, items: readonly Body[]) {
   return { listed, dropped };
 }
 
-/** What the day is paid by from now on, and to whom. */
-function closingTerms(day: Day): Terms {
-  const { city, date } = day;
-  return {
-    ...presentTerms(city),
-    shares: sharesOn(day),
-    leader: presentRecipientOn(city, date),
-    holders: holdersOn(city, date).holders,
-  };
-}
-
-/** Whether paying it anew would be by other rates or shares, or to others. One that waits for somebody goes to the next. */
-function haveTermsChanged({ city, date }: Day, { salaryRates, shares, leader, holders }: Terms): boolean {
-  const next = presentPeople(city);
-  const isOthers = (role: RegionalRole) =>
-    earnerOn({ city, holders }, role).username !== earnerOn({ city, ...next }, role).username;
-  return (
-    !isCanonicallyEqual({ salaryRates, shares }, presentTerms(city)) ||
-    (leader !== undefined && leader.id !== presentRecipientOn(city, date, next)?.id) ||
-    REGIONAL_ROLES.some(isOthers)
-  );
-}
-
 function commit(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const closing = body.status === "closed";
@@ -138,6 +110,8 @@ function commit(author: Author, day: Day, body: Body): void {
   const { listed, dropped } = readShiftList(day, items);
   const shifts = listed.map(({ fields }) => fields);
   if (closing) demandPlanResolved(day, shifts);
+  const asListed = listed.flatMap(({ shift, fields }) => (shift ? { ...shift, fields } : []));
+  const terms = closing ? termsToClose({ ...day, shifts: asListed }, body.terms) : undefined;
 
   for (const shift of dropped) cancelShift(author, day, shift, "не вошёл в итоговый список дня");
   for (const { shift, fields } of listed) {
@@ -153,7 +127,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = day.keptTerms ?? closingTerms(day);
+    if (terms) day.closedWith = terms;
   });
   if (!closing) return;
   day.wasClosed = true;
@@ -169,19 +143,14 @@ function commit(author: Author, day: Day, body: Body): void {
 function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
   if (!day.closedWith) {
     // A colleague was asked the same, and was faster.
-    if (terms !== (day.keptTerms ? "present" : "agreed")) return;
+    if (terms !== (isPaidAnew(day) ? "agreed" : "present")) return;
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
   }
-  const isAgreed = agreedShares(day.city, day.date) !== undefined;
-  if (terms === "ask" && !isAgreed && haveTermsChanged(day, day.closedWith))
-    throw new Refusal(409, "С закрытия смены изменились ставки, доли или руководители города", {
-      code: "WORK_DAY_TERMS_CHANGED",
-    });
+  const keptTerms = termsToKeep(day, day.closedWith, terms);
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` } as const;
   businessDayTrail.changed(call, { day }, note, () => {
-    day.keptTerms = isAgreed || terms === "agreed" ? day.closedWith : undefined;
-    if (!day.keptTerms) giveToPresent(day.city, day.date);
+    day.keptTerms = keptTerms;
     day.closedWith = undefined;
     day.openedAgainAt = call.world.now();
   });
@@ -217,10 +186,12 @@ export const businessDayRoutes = [
     guard: ({ input }, day) =>
       demandRevision(input.expectedRevision, day.revision, "День изменён другим пользователем"),
     apply(call, day) {
+      const today = businessDate(day.city);
+      const isCorrection = day.wasClosed && day.date < today;
       commit(call, day, call.input);
       const count = liveShifts(day).length;
-      // After an old day the next shift to prepare is still today's.
-      const nextPlanDate = [addDaysIso(day.date, 1), businessDate(day.city)].sort().at(-1);
+      // After an old day the next shift to prepare is still today's, and after its correction there is none.
+      const nextPlanDate = isCorrection ? null : [addDaysIso(day.date, 1), today].sort().at(-1);
       return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate };
     },
   }),

@@ -42,12 +42,15 @@ function demandAsSeen(call: RequestCall, day: Day): void {
 export function editCheck(author: Author, day: Day, check: Check, amount: number, reason: string): void {
   const { amount: prev, employeeName: employee } = check;
   if (amount === prev) return;
+  const { fullName: by } = author.account;
   const summary = `чек ${money(day, prev)} → ${money(day, amount)} — ${employee}`;
   checkTrail.changed(author, { day, check }, { action: "check.edit", reason, summary }, () => {
     withTakings(day, liveShift(day, check.shiftId), () => {
       check.amount = amount;
     });
     check.wasCorrected = true;
+    const { before = prev, reason: reasonBefore = "" } = check.correction ?? {};
+    if (by !== employee) check.correction = { before, reason: reason || reasonBefore, by };
   });
   recordEvent(author, day, { kind: "check_edited", employee, amount, prev });
 }

@@ -15,7 +15,7 @@ import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, cardOfPerson } from "../ground/world";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
-import { levelOn } from "./first-shift";
+import { levelOn, startingLevel } from "./first-shift";
 import { checkTaken } from "./notices";
 import {
   addCheck,
@@ -59,7 +59,7 @@ function recordOnShift(
 
 /**
  * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
- * advance. Where none ran it is the next one, and after all of them the last.
+ * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(
   day: Day,
@@ -71,7 +71,7 @@ export function shiftAt(
   const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
   const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
   const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
-  return unfinished.find(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
+  return unfinished.findLast(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
@@ -89,13 +89,14 @@ export function recordCheck(
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const { currencyCode } = day.city;
+    const withoutCard = { ...blankShiftFields(currencyCode), employee_name: person.fullName };
     const fields = employee
       ? {
           ...fieldsOfEmployee(employee, currencyCode),
           level_code: levelOn(author.world, employee, day.date),
           ...plannedShiftFields(day, employee.id),
         }
-      : { ...blankShiftFields(currencyCode), employee_name: person.fullName };
+      : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
     shift = createShift(author, day, { ...fields, start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);
@@ -106,6 +107,7 @@ export function checkItem({
   entry: _entry,
   storedAt: _storedAt,
   wasCorrected: _corrected,
+  correction: _correction,
   ...check
 }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };

@@ -6,11 +6,10 @@ import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
-import { holdersOn } from "../cities/handovers";
+import { termsSince } from "../cities/handovers";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
-import type { Actor, City, Terms } from "../ground/world";
-import { agreedShares } from "../summary/money-guard";
+import type { City, Terms } from "../ground/world";
 import { activeChecks, agreedTerms, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
@@ -25,13 +24,9 @@ type ShiftFigure =
   | "bonus";
 
 /** All that a period needs of a day, small enough to be kept in its place. */
-export interface DayWork extends Pick<Day, "city" | "date" | "plan" | "payments"> {
+export interface DayWork extends Pick<Day, "city" | "date" | "plan" | "payments" | "closedWith" | "keptTerms"> {
   isClosed: boolean;
   shares: City["shares"];
-  /** Who led the city when the day was closed. */
-  leader?: Actor;
-  /** Who held it as regional manager and regional director then. */
-  holders?: Terms["holders"];
   ofShifts: Pick<MoneyFigures, ShiftFigure>;
   obzvon: number;
   checkCount: number;
@@ -44,9 +39,19 @@ export interface DayMoney extends MoneyFigures {
   regionalDirectorEnabled: boolean;
 }
 
+export type PaidDay = Pick<Day, "city" | "date" | "closedWith" | "keptTerms">;
+
+/** By what a day is paid: the part of `termsOn` on which the duels stand that decide the rest. */
+export function ratesOf(day: PaidDay): Pick<Terms, "shares" | "salaryRates"> {
+  const { city, date } = day;
+  const then = agreedTerms(day) ?? termsSince(city, date)[0];
+  const { shares = effectiveShares(city), salaryRates = city.salaryRates } = then ?? {};
+  return { shares, salaryRates };
+}
+
 /** Each payment is rounded by itself: it goes to one person in whole units. */
-export function shiftPay(day: Pick<Day, "city" | "closedWith" | "keptTerms">, shift: Shift) {
-  const { salaryRates } = agreedTerms(day) ?? day.city;
+export function shiftPay(day: PaidDay, shift: Shift) {
+  const { salaryRates } = ratesOf(day);
   const { level_code, revenue, bonus, employee_id, referral_enabled, referrer_employee_id } = shift.fields;
   const trainer = shift.fields.trainee_employee_id || shift.fields.trainee_name;
   const level = CODE_TO_LEVEL[level_code] ?? "";
@@ -73,13 +78,8 @@ export function addonTotals(shifts: readonly Shift[]): Required<AddonTotals> {
   return lineTotals(shifts.flatMap(soldLinesOf));
 }
 
-/** Of a closed day, those by which it was closed; of an open one, those by which it would be now. */
-export function sharesOn(day: Day): City["shares"] {
-  return agreedTerms(day)?.shares ?? agreedShares(day.city, day.date) ?? effectiveShares(day.city);
-}
-
 export function workOf(day: Day): DayWork {
-  const { city, date, plan, payments, closedWith } = day;
+  const { city, date, plan, payments, closedWith, keptTerms } = day;
   const shifts = liveShifts(day);
   const pay = shifts.map((shift) => shiftPay(day, shift));
   const lines = shifts.flatMap(soldLinesOf);
@@ -88,10 +88,10 @@ export function workOf(day: Day): DayWork {
     date,
     plan,
     payments,
+    closedWith,
+    keptTerms,
     isClosed: closedWith !== undefined,
-    shares: sharesOn(day),
-    leader: agreedTerms(day)?.leader,
-    holders: agreedTerms(day)?.holders ?? holdersOn(city, date).holders,
+    shares: ratesOf(day).shares,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
       addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),

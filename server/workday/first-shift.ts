@@ -1,9 +1,10 @@
+import type { WorkShiftFields } from "../../contracts/workday-api";
 import { isLevelUndecided, levelOnShift } from "../../lib/domain/levels";
 import type { City, Employee, World } from "../ground/world";
 import { employeeIdOf, personNamed } from "../pay/day-people";
 import { seededDates, seededPeople } from "../seed/history";
 import { daysOpened } from "./days";
-import { liveShifts, type Shift } from "./records";
+import { type Day, liveShifts, type Shift } from "./records";
 import { shiftsOf } from "./shifts-of";
 
 /** When somebody went out for the first time, in whichever city and also before they had a card; empty for who never has. */
@@ -20,7 +21,7 @@ export function firstShiftDate({ cities }: World, employeeId: string): string {
 }
 
 /** The same of whoever has this shift: without a card, by their name in the city. */
-export function firstShiftOf(city: City, { fields }: Shift): string {
+export function firstShiftOf(city: City, { fields }: Pick<Shift, "fields">): string {
   const { employeeId, name } = personNamed(city, fields.employee_id, fields.employee_name);
   if (employeeId || !name) return employeeId && firstShiftDate(city.world, employeeId);
   const days = daysOpened(city).filter((day) => shiftsOf(day, { fullName: name }).length);
@@ -31,4 +32,11 @@ export function firstShiftOf(city: City, { fields }: Shift): string {
 export function levelOn(world: World, { id, level }: Employee, date: string): string {
   if (!isLevelUndecided(level)) return level;
   return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(world, id) }, date);
+}
+
+/** The code by which a new shift begins, unless somebody chooses another one: no card says the level of whoever has none. */
+export function startingLevel({ city, date }: Day, fields: WorkShiftFields): string {
+  const { level_code } = fields;
+  if (employeeIdOf(city, fields)) return level_code;
+  return levelOnShift({ level_code, first_shift_date: firstShiftOf(city, { fields }) }, date);
 }

@@ -1,5 +1,6 @@
 // What a city's managers are told of its day.
 import { dottedDate } from "../../lib/domain/dates";
+import { planReached } from "../../lib/domain/verdicts";
 import { type Notice, notify } from "../ground/notifications";
 import { isManagement } from "../ground/rights";
 import type { Author, City } from "../ground/world";
@@ -18,14 +19,14 @@ export function dayClosed(day: Day): Notice {
 
 export function announceClosing(author: Author, day: Day): void {
   notify(author, dayClosed(day));
-  const { baseSum } = financeOf(day);
-  if (baseSum >= day.plan) return;
+  const { sum } = financeOf(day);
+  if ((planReached(sum, day.plan) ?? 100) >= 100) return;
   const values = {
     date: dottedDate(day.date),
-    sum: money(day, baseSum),
+    sum: money(day, sum),
     plan: money(day, day.plan),
     // «Ниже плана на 0%» would say nothing.
-    percent: Math.max(1, Math.floor((1 - baseSum / day.plan) * 100)),
+    percent: Math.max(1, Math.floor((1 - sum / day.plan) * 100)),
   };
   notify(author, { ...aboutDay(day), kind: "plan_below", entityId: day.date, values });
 }

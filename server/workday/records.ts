@@ -67,6 +67,8 @@ export interface Check {
   storedAt?: number;
   source: string;
   wasCorrected?: true;
+  /** Present once somebody else than its photographer has changed the sum: the one that they know, and the latest reason given. */
+  correction?: { before: number; reason: string; by: string };
   voided?: Annulment;
   /** Of a check that the photographer entered in the cabinet. `amount` is the one that came with the key. */
   entry?: { clientKey: string; amount: number; receivedAt: number };
@@ -97,7 +99,7 @@ export interface Day {
   wasClosed?: true;
   /** A check that is younger was no part of what had been closed. */
   openedAgainAt?: number;
-  /** Those of its closing, for a day that is opened again and goes on as agreed, as any does in a month that has been closed. */
+  /** Those that were chosen for a day that is opened again after it has ended: of its closing, or of that moment. */
   keptTerms?: Terms;
   revision: number;
   plan: number;

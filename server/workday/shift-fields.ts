@@ -11,7 +11,7 @@ import { latestFirst } from "./days";
 import { shiftPay } from "./finance";
 import { firstShiftOf } from "./first-shift";
 import { activeChecks, type Day, type Shift } from "./records";
-import { addedChecks, noteTypedTakings, takingsWith } from "./takings";
+import { addedChecks, noteTypedTakings, takingsAfterChecks } from "./takings";
 
 const MAX_ROUTE_POINTS = 2;
 
@@ -129,11 +129,7 @@ export function withTakings<Result>(day: Day, shift: Shift, change: () => Result
   const checksNow = () => sumOf(activeChecks(day, shift), ({ amount }) => amount);
   const before = checksNow();
   const result = change();
-  const { typedTakings: typed, fields } = shift;
-  const revenue = typed
-    ? takingsWith(typed, activeChecks(day, shift))
-    : Math.max(0, fields.revenue + checksNow() - before);
-  storeShiftFields(day, shift, { ...fields, revenue });
+  storeShiftFields(day, shift, { ...shift.fields, revenue: takingsAfterChecks(day, shift, before) });
   return result;
 }
 

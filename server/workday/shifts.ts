@@ -2,6 +2,7 @@ import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText, asTexts } from "../../lib/parse";
+import { plannedTeaching } from "../day-plan/plans";
 import { gameOfSave } from "../gamification/results";
 import { type Call, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -12,6 +13,7 @@ import { type Chain, NO_CHAIN } from "../ground/offline/chain";
 import { isApprover, isManagement } from "../ground/rights";
 import { write } from "../ground/route";
 import type { Author } from "../ground/world";
+import { employeeIdOf } from "../pay/day-people";
 import {
   annulment,
   dayById,
@@ -24,6 +26,7 @@ import {
   SHIFT_NOT_FOUND,
 } from "./days";
 import { addonTotals } from "./finance";
+import { startingLevel } from "./first-shift";
 import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
@@ -86,9 +89,20 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
+/**
+ * Whoever is named begins by their own level, and a newcomer with the mentor of the day's plan, unless somebody has chosen a
+ * level or says who teaches or has brought them.
+ */
+function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
+  const fields = readShiftFields(day.city, body, stored);
+  const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
+  if (isMeant || fields.employee_name === stored.employee_name) return fields;
+  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, employeeIdOf(day.city, fields)) };
+}
+
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
   const before = shift.fields;
-  const fields = readShiftFields(day.city, body, before);
+  const fields = readTypedFields(day, body, before);
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
   const reason = fields.revenue < before.revenue ? readReason(body.reason, isReasonDue ? undefined : 0) : "";
@@ -153,7 +167,7 @@ export function saveShift(
 ): Shift {
   const known = savedRow(day, body);
   if (known) return updateShift(author, day, known, body, { chain, typedAt });
-  const fields = readShiftFields(day.city, body, blankShiftFields(day.city.currencyCode));
+  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   const clientKey = readText(body.client_key, "Ключ выхода");
   return createShift(author, day, fields, { summary, clientKey, typedAt });

@@ -15,13 +15,31 @@ export function takingsWith({ amount: typed, covers }: TypedTakings, checks: rea
   return Math.max(typed, sumOf(covered, ({ amount }) => amount) - missing) + sumOf(later, ({ amount }) => amount);
 }
 
+/**
+ * A total that all checks come to says nothing beside them: often it is told before the last one is in. From then on the
+ * takings follow the checks. Whoever has agreed to later checks has said so much more.
+ */
+function saysNoMore({ amount, agreed = [] }: TypedTakings, checks: readonly Check[]): boolean {
+  return sumOf(checks, (check) => (agreed.includes(check.id) ? 0 : check.amount)) === amount;
+}
+
 /** Of a shift whose takings somebody has typed as they are now. */
 export function noteTypedTakings(day: Day, shift: Shift, at: number): void {
   const checks = activeChecks(day, shift);
-  const amount = shift.fields.revenue;
   const covers = new Map(checks.map((check) => [check.id, check.amount]));
-  // The sum of the checks says nothing beside them, and goes on following them.
-  shift.typedTakings = sumOf(checks, (check) => check.amount) === amount ? undefined : { amount, at, covers };
+  const typed = { amount: shift.fields.revenue, at, covers };
+  shift.typedTakings = saysNoMore(typed, checks) ? undefined : typed;
+}
+
+/** What the shift has taken, now that its checks came to another sum than `before`. */
+export function takingsAfterChecks(day: Day, shift: Shift, before: number): number {
+  const checks = activeChecks(day, shift);
+  const total = sumOf(checks, ({ amount }) => amount);
+  const { typedTakings: typed, fields } = shift;
+  if (!typed) return Math.max(0, fields.revenue + total - before);
+  if (!saysNoMore(typed, checks)) return takingsWith(typed, checks);
+  shift.typedTakings = undefined;
+  return total;
 }
 
 /** The checks on top of a typed total that nobody has agreed to yet: they may be in it. */

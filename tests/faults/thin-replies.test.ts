@@ -2,6 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { commands } from "vitest/browser";
 import type { StockReply } from "../../contracts/inventory";
+import type { DayChecksReply } from "../../contracts/workday-api";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, isRecord } from "../../lib/parse";
 import { openTeamRoom, TEAM_API } from "../../modules/chat/chat.fixture";
@@ -470,6 +471,12 @@ const stakeAnna = ({ api }: InProcessServer) =>
     stakeAmount: 500,
   });
 
+async function correctCheck({ api }: InProcessServer): Promise<void> {
+  const { items } = (await api("manager").get<DayChecksReply>(`/api/checks?city=severogorsk&date=${TEST_DATE}`)).body;
+  const { id, amount = 0 } = items.find(({ employeeId }) => employeeId === ANNA) ?? {};
+  await api("manager").send("PATCH", `/api/checks/${id}`, { amount: amount + 50, expected_amount_minor: amount * 100 });
+}
+
 /** The screens on which the fields stand that only this repository's server sends, with what stays the same without them. */
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
@@ -489,7 +496,26 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     look: ".is-today td",
     open: () => press("[data-ddbt-view=summary]"),
   },
+  {
+    reads: "/api/dir/month-closure",
+    screen: "dir",
+    login: "owner",
+    look: ".mcl-line",
+    open: () => press("[data-ddbt-view=finance]"),
+  },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },
+  {
+    reads: "/api/analysis/cities",
+    screen: "analysis?tab=cities",
+    login: "owner",
+    look: "#analysisPage .board-row .amount",
+  },
+  {
+    reads: "/api/analysis/insights",
+    screen: "analysis",
+    login: "manager",
+    look: "#analysisPage .hero-cards .figure-hero",
+  },
   {
     reads: "/api/regional/network/today",
     screen: "dir",
@@ -574,15 +600,34 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     reads: "/api/my/payslip",
     screen: "checks",
     login: "photographer",
-    look: "#monthEarnChip b",
+    look: "#monthEarnChip p > b",
     mount: (server) => mountCabinet("checks", "photographer", { server }),
   },
+  {
+    reads: "/api/my/stats",
+    screen: "stats",
+    login: "photographer",
+    look: "#portalStatCards .portal-card-value",
+    mount: (server) => mountCabinet("stats", "photographer", { server }),
+  },
+  ...["/api/my/checks", "/api/my/checks-log"].map((reads) => ({
+    reads,
+    screen: "checks",
+    login: "photographer",
+    look: "#checkList b, #checkHistoryDays b",
+    mount: (server: InProcessServer) => mountCabinet("checks", "photographer", { server }),
+    before: correctCheck,
+  })),
   {
     reads: "/api/reg-summary",
     screen: "regional",
     login: "regional",
     look: "[data-reg-summary-date] [data-col=oborot] b",
-    open: () => press("[data-reg-view=summary]"),
+    async open() {
+      press("[data-reg-view=transfers]");
+      await expect.poll(() => document.querySelector("[data-reg-salary-city]")).not.toBeNull();
+      press("[data-reg-view=summary]");
+    },
   },
   { reads: "/api/shift-slots", screen: "shifts", login: "manager", look: ".shift-chip .card-open" },
   { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },

@@ -96,6 +96,6 @@ test("what was overpaid for July has come back with August's first payouts: no s
       expect(textOf(`[data-leader-city=${city}]`)).toEqual(expect.not.stringMatching(debt));
   }
   await mountCabinet("checks", "photographer", { server });
-  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* выплата 11 авг/);
+  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/За месяц: .* Выплата 11 авг/);
   expect(textOf("#monthEarnChip")).not.toMatch(debt);
 });

@@ -39,7 +39,7 @@ import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";
 import { routeNamedBy } from "../../shell/routing/route-choice";
 import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
-import { demandNamedQuestions, forgetPress, named } from "./named-questions";
+import { demandNamedQuestions, forgetPress, named, noteDone } from "./named-questions";
 import { startClock } from "./running-clock";
 import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
@@ -129,6 +129,9 @@ async function pagesGone(): Promise<void> {
   await vi.waitUntil(async () => !(await isHeld()), { interval: 5 });
 }
 
+/** Where people's sums are changed in lists. */
+const PAY_SCREENS = /^(today|regional|payroll|portal)\b/;
+
 /** `name` is a fragment ("summary", "analysis?tab=hiring") or the id of an entry without a route ("receipts"). */
 export async function mountScreen(name: string, login: string, options: MountOptions = {}) {
   if (unmount) {
@@ -146,6 +149,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
     // What a page that is gone still waits for would be told in the next test.
     if (life.signal.aborted) return;
     toasts.push(message);
+    if (PAY_SCREENS.test(name)) noteDone(message, kind);
     noteMessage(message, navigator.onLine && !server.switches.requests().some(({ struck }) => struck));
     showToast(message, kind);
   };

@@ -10,6 +10,7 @@ const VIEWS = "[role=tab], [aria-selected], [aria-current]";
 
 /** What tells the record in which was pressed last from most of its neighbours. */
 let about = new Set<string>();
+let hasSums = false;
 const unnamed = new Set<string>();
 
 const wordsIn = (text = "") => text.toLowerCase().match(/\p{L}+|[1-9]\d*/gu) ?? [];
@@ -55,6 +56,7 @@ function notePress({ target }: Event): void {
     const neighbours = others.filter(hasIt).map((each) => new Set(wordsOf(each)));
     const isOwn = (word: string) => neighbours.filter((words) => words.has(word)).length * 2 < neighbours.length;
     about = new Set(wordsOf(place).filter(isOwn));
+    hasSums = /[₽₸]/.test(place.textContent ?? "");
   }
 }
 
@@ -80,10 +82,18 @@ export function named<About extends unknown[], Answer>(ask: (...about: About) =>
   };
 }
 
+/** The same for a message that something was done to a record in which sums stand. */
+export function noteDone(message: string, kind?: string): void {
+  const isNamed = wordsIn(message).some((word) => [...about].some((own) => isSameWord(own, word)));
+  if (kind === "success" && hasSums && about.size && !isNamed)
+    unnamed.add(`«${message}» is about ${[...about].slice(0, 8).join(" ")}`);
+}
+
 /** Once a test has ended. */
 export function demandNamedQuestions(): void {
   const found = [...unnamed];
   unnamed.clear();
   forgetPress();
-  if (found.length) throw new Error(`A question does not say which record it is about:\n${found.join("\n")}`);
+  if (found.length)
+    throw new Error(`A question or a message does not say which record it is about:\n${found.join("\n")}`);
 }

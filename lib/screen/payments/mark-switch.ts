@@ -39,7 +39,7 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
   }
 
   /** The press got no answer. Until the server has told what it holds, the mark is in doubt and cannot be pressed. */
-  async function learn(city: string, date: string, { isMade, paidBefore }: Press): Promise<void> {
+  async function learn(city: string, date: string, press: Press): Promise<void> {
     const key = keyOf(city, date);
     repaint();
     const answer = await readJson(host.transport, path, { city, month: monthOf(date) }).catch(() => undefined);
@@ -51,8 +51,8 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     repaint();
     // The mark was there before a difference was paid.
     const isStillOwed =
-      paidBefore !== undefined && date in asRecord(answer?.reply[field === "sent" ? "reviews" : "invalidated"]);
-    tellOfUnheard(host, isMade, mark && !isStillOwed);
+      press.paidBefore !== undefined && date in asRecord(answer?.reply[field === "sent" ? "reviews" : "invalidated"]);
+    tellOfUnheard(host, press, mark && !isStillOwed, paymentText(host, city, date));
     await options.readAgain(city);
   }
 

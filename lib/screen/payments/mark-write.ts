@@ -5,6 +5,7 @@
 import type { Host } from "../../../contracts/host";
 import { formatDayShort } from "../../domain/dates";
 import { globals } from "../../globals";
+import { withSum } from "../../text";
 import type { Write } from "../command";
 import { isFailed, type Outcome } from "../outcome";
 import type { Press } from "./cells";
@@ -54,8 +55,15 @@ export async function writeMark(
  * After a write that got no answer, once the server was asked what it holds. Whoever heard of a failure first would press
  * again, and so take off a mark that was saved.
  */
-export function tellOfUnheard(host: Pick<Host, "toast">, isMade: boolean, held: boolean | null): void {
-  if (held === isMade) host.toast("Отметка сохранена", "success");
-  else if (held !== null) host.toast("Не удалось сохранить отметку", "error");
+export function tellOfUnheard(
+  host: Pick<Host, "toast">,
+  { isMade, amount, currency }: Press,
+  held: boolean | null,
+  whose: string,
+): void {
+  const about = (text: string) =>
+    withSum(text, whose, amount === undefined ? "" : globals.formatMoney(amount, currency));
+  if (held === isMade) host.toast(about("Отметка сохранена"), "success");
+  else if (held !== null) host.toast(about("Не удалось сохранить отметку"), "error");
   else host.toast("Сервер не ответил. Сохранилась ли отметка, пока неизвестно", "warn");
 }

@@ -30,6 +30,8 @@ function city(name: string, over: Partial<LeagueCity> & { hours?: number; timed?
     points: 2,
     revPerHour: 500,
     revPerExit: 100,
+    currentSame: 0,
+    prevSame: 0,
     trendPct: null,
     bestWeekday: null,
     worstWeekday: null,

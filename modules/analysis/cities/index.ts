@@ -24,7 +24,7 @@ import { type Standing, standingsOf } from "./standing";
 
 const FAILED = "Не удалось загрузить данные";
 const HINT =
-  "Города по сбору за месяц, без допродаж. Линия — сбор по дням, процент — к тем же дням прошлого месяца. Суммы разных валют не складываются.";
+  "Города по сбору за месяц, без допродаж. Линия — сбор по дням, процент — оборот к тем же дням прошлого месяца. Суммы разных валют не складываются.";
 
 /** A city whose currency the reply does not name counts in its own. */
 function parseLeague(reply: Reply, asked: { month: string; known: readonly CityRecord[] }): Omit<CityLeague, "ok"> {
@@ -41,7 +41,7 @@ function parseLeague(reply: Reply, asked: { month: string; known: readonly CityR
     const currencyCode = city.currencyCode || cityFacts(asked.known, asText(row.city)).currency;
     return {
       ...city,
-      ...asNumbers(row, ["exits", "revenue", "daysActive", "people", "points"]),
+      ...asNumbers(row, ["exits", "revenue", "daysActive", "people", "points", "currentSame", "prevSame"]),
       bestWeekday: asFigure(row.bestWeekday),
       worstWeekday: asFigure(row.worstWeekday),
       trendPct: asFigure(row.trendPct),

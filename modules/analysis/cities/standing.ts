@@ -1,5 +1,6 @@
 import type { LeagueCity } from "../../../contracts/analysis";
 import { sumOf } from "../../../lib/domain/money";
+import { paceOf } from "../../../lib/domain/verdicts";
 
 /** From here on a city's takings per hour say something about it. */
 const FEWEST_HOURS = 40;
@@ -12,7 +13,6 @@ export interface Standing {
   cities: LeagueCity[];
   active: LeagueCity[];
   takings: number;
-  /** The mean of the cities' changes, in whole per cent. */
   pace: number | null;
   leader: LeagueCity | undefined;
   /** The lowest takings per hour, where at least two cities can be compared. */
@@ -25,7 +25,6 @@ function isTimed({ revPerHour, timeCoverage: { eligibleHours, eligible, total } 
 
 function standingOf(currency: string, cities: LeagueCity[]): Standing {
   const active = cities.filter(({ exits }) => exits > 0);
-  const changes = active.flatMap(({ trendPct }) => trendPct ?? []);
   const timed = active.filter(isTimed);
   const [weakest] = timed.toSorted((one, other) => (one.revPerHour ?? 0) - (other.revPerHour ?? 0));
   return {
@@ -33,7 +32,7 @@ function standingOf(currency: string, cities: LeagueCity[]): Standing {
     cities,
     active,
     takings: sumOf(active, ({ revenue }) => revenue),
-    pace: changes.length > 0 ? Math.round(sumOf(changes, (change) => change) / changes.length) : null,
+    pace: paceOf(cities),
     leader: active[0],
     weakest: timed.length > 1 ? weakest : undefined,
   };

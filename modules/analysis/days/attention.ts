@@ -53,7 +53,7 @@ function findingsOf(view: DaysView): Finding[] {
       tone: "bad",
       icon: "trending-down",
       title: `Ниже других закрытых дней · ${formatDayShort(stats.worst.date)}`,
-      text: `${moneyText(stats.worst.takings)} при среднем закрытом дне ${moneyText(stats.closedMean)}.`,
+      text: `${moneyText(stats.worst.takings)} при среднем дне ${moneyText(stats.mean)}.`,
     },
     missing + invalid > 0 && {
       tone: "warn",

@@ -36,7 +36,9 @@ export function dayFactsHtml(view: DaysView, date: string): Html {
     return html`<p class="note">${state === "unknown" ? "Нет данных" : "— без выходов"}</p>`;
   }
   const share = day.takings > 0 ? `${Math.round((day.pay / day.takings) * 100)}%` : "—";
-  const change = stats.mean > 0 && day.takings > 0 ? Math.round((day.takings / stats.mean - 1) * 100) : undefined;
+  const isOver = date < sheet.todayDate;
+  const change =
+    isOver && stats.mean > 0 && day.takings > 0 ? Math.round((day.takings / stats.mean - 1) * 100) : undefined;
   const levels = LEVEL_COLUMNS.filter(([level]) => day.levels[level] > 0).map(
     ([level]) =>
       html`<span class="chip" title="${STATUS_LABELS[level]}">${level} <b>${formatNumber(day.levels[level])}</b></span>`,

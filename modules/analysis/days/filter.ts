@@ -6,6 +6,7 @@ import { datesOfMonth, weekdayIndex } from "../../../lib/domain/calendar";
 import { dottedDate } from "../../../lib/domain/dates";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
+import { averageDay } from "../../../lib/domain/verdicts";
 import { COLUMN, COLUMNS, type Day, dayOfCells, LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
 
 export const DAY_MODES = [
@@ -104,8 +105,7 @@ export interface Selection {
 
 export function selectDays(sheet: MonthSheet, { mode, scope }: DaysFilter): Selection {
   const candidates = scope ? daysIn(sheet, scope) : sheet.days;
-  const taking = candidates.filter(({ takings }) => takings > 0);
-  const mean = taking.length > 0 ? sumOf(taking, ({ takings }) => takings) / taking.length : 0;
+  const mean = averageDay(candidates, sheet.todayDate, ({ takings }) => takings) ?? 0;
   const inCalendar = CALENDAR_MODES[mode] ?? (() => true);
   const days = candidates.filter((day) => {
     if (mode === "active") return day.exits > 0;

@@ -77,7 +77,15 @@ export function createDays(analysis: Analysis): Tab {
   const selectionOf = forTheSame((sheet: MonthSheet, filter: DaysFilter, currency: string) => {
     const selection = selectDays(sheet, filter);
     const calendar = calendarOf(sheet, selection.days, selection.excluded);
-    return { ...selection, analysis, sheet, filter, currency, calendar, stats: statsOf(selection.days) };
+    return {
+      ...selection,
+      analysis,
+      sheet,
+      filter,
+      currency,
+      calendar,
+      stats: statsOf(selection.days, sheet.todayDate),
+    };
   });
   const viewOf = forTheSame(
     (
@@ -119,7 +127,7 @@ export function createDays(analysis: Analysis): Tab {
         html`<div class="stack">${attentionHtml(view)}${decadesHtml(view)}</div>`,
       ])}${view.openDay && dayCardHtml(view, view.openDay)}</div>`,
       people: people(view),
-      signals: signalsHtml(signalsIn(sheet.pointShifts, analysis.previousSheet()?.pointShifts), showsAllSignals),
+      signals: signalsHtml(signalsIn(sheet, analysis.previousSheet()?.pointShifts), showsAllSignals),
       sheet: fullSheet(view),
     };
   }

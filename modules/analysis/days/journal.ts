@@ -2,10 +2,12 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks } from "../../../lib/dom/marks";
+import { tidyDecimal } from "../../../lib/domain/analysis";
 import { weekdayIndex } from "../../../lib/domain/calendar";
 import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
+import { sumOf } from "../../../lib/domain/money";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { currencySign } from "../../../lib/screen/money-field";
 import { cellText } from "../../../lib/screen/ranked-sheet/columns";
@@ -20,6 +22,11 @@ import { moneyText } from "./words";
 const LEVELS = LEVEL_COLUMNS.map(([level]) => level)
   .filter((level) => level !== "0")
   .reverse();
+
+/** Exits at any other level, so that a row adds up. */
+function otherExits({ exits, levels }: Pick<Day, "exits" | "levels">): number {
+  return tidyDecimal(exits - sumOf(LEVELS, (level) => levels[level]));
+}
 
 /** How strongly the best day's takings are tinted, in per cent. */
 const HOTTEST = 30;
@@ -44,6 +51,7 @@ const COLUMNS: LedgerColumn<Day>[] = [
       marks: ({ levels }) => levelMarks(levels[level]),
     }),
   ),
+  { key: "others", label: "Др.", hint: "Другой уровень", cell: otherExits },
   { key: "hours", label: "Часы", cell: ({ hours }) => (hours > 0 ? formatDuration(hours) : "—") },
   { key: "takings", label: "Сбор", isStrong: true, cell: ({ takings }) => takings },
   {
@@ -86,13 +94,14 @@ export function journalHtml(view: DaysView): Html {
   const { days, stats, sheet, filter, unfolded, calendar } = view;
   const most = Math.max(0, ...days.map(({ takings }) => takings));
   const gaps = gapsIn(calendar, sheet.todayDate);
-  const level = (name: (typeof LEVELS)[number]) => days.reduce((sum, { levels }) => sum + levels[name], 0);
+  const level = (name: (typeof LEVELS)[number]) => sumOf(days, ({ levels }) => levels[name]);
+  const others = tidyDecimal(sumOf(days, otherExits));
   return html`<section id="analysisJournal" class="stack">
     <h3 class="analysis-heading">Журнал <span class="note">строка раскрывает состав и эффективность дня</span></h3>
     ${stats.exits > 0 && html`<p class="note">${`Средние за месяц: ${moneyText(stats.takings / stats.exits)}/выход · ${moneyText(stats.coverage.rate)}/ч · ЗП/ч ${moneyText(stats.payPerHour)} (по суммам, не по дням)`}</p>`}
     ${ledgerHtml({
       label: "Журнал",
-      columns: COLUMNS,
+      columns: COLUMNS.filter(({ key }) => key !== "others" || others > 0),
       rows: days,
       opens: "data-unfold",
       totalsOnTop: true,
@@ -101,6 +110,7 @@ export function journalHtml(view: DaysView): Html {
           date: `Итого · ${days.length} дн`,
           exits: stats.exits,
           ...Object.fromEntries(LEVELS.map((name) => [name, level(name)])),
+          others,
           hours: formatDuration(stats.hours),
           takings: stats.takings,
           net: filter.scope ? "—" : stats.net,

@@ -26,7 +26,7 @@ test("the blocks tell the month by its days with takings", async () => {
     place.innerHTML = String(block?.render(railMonthOf(sheet)));
     return place.textContent?.replace(/\s+/g, " ");
   };
-  const uneven = monthOf([100, 200, 0, 600], "2026-07-04");
+  const uneven = monthOf([100, 200, 0, 600], "2026-07-05");
   expect(words("median", uneven)).toMatch(/200 ₽.*300 ₽.*216 ₽.*72 %/);
   expect(words("trend", uneven)).toContain("Мало дней");
   expect(words("idle", uneven)).toContain("03.07");

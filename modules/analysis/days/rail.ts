@@ -37,6 +37,10 @@ function ofActive(title: string, render: (month: RailMonth) => ReturnType<typeof
   return (month: Data) => (month?.active.length ? render(month) : emptyBlock(title));
 }
 
+function ofFinished(title: string, render: (month: RailMonth) => ReturnType<typeof listBlock>) {
+  return (month: Data) => (month?.finished.length ? render(month) : emptyBlock(title));
+}
+
 function period(month: Data) {
   if (!month?.sheet.days.length) return emptyBlock("Итоги периода");
   const { stats, active, sheet } = month;
@@ -48,9 +52,8 @@ function period(month: Data) {
 }
 
 const perDay = ofActive("Сбор в день", ({ stats, active }) => {
-  const day = mean(takingsOf(active));
-  return listBlock("Сбор в день", money(day), [
-    ["Средний день", money(day)],
+  return listBlock("Сбор в день", money(stats.mean), [
+    ["Средний день", money(stats.mean)],
     ["Сбор на выход", money(ratio(stats.takings, stats.exits))],
     ["Выходов в день", ratio(stats.exits, active.length)],
   ]);
@@ -101,8 +104,8 @@ function idle(month: Data) {
   return listBlock("Дни простоя · без выходов", days.length, rows);
 }
 
-const median = ofActive("Медиана и стабильность", ({ active }) => {
-  const sorted = takingsOf(active).sort((one, other) => one - other);
+const median = ofFinished("Медиана и стабильность", ({ finished }) => {
+  const sorted = takingsOf(finished).sort((one, other) => one - other);
   const middle = sorted.slice(Math.ceil(sorted.length / 2) - 1, Math.floor(sorted.length / 2) + 1);
   const average = mean(sorted);
   const spread = Math.round(Math.sqrt(sumOf(sorted, (takings) => (takings - average) ** 2) / sorted.length));
@@ -114,9 +117,9 @@ const median = ofActive("Медиана и стабильность", ({ active 
   ]);
 });
 
-const weekdays = ofActive("Будни vs выходные", ({ active }) => {
-  const free = active.filter(({ date }) => weekdayIndex(date) >= 5);
-  const working = active.filter((day) => !free.includes(day));
+const weekdays = ofFinished("Будни vs выходные", ({ finished }) => {
+  const free = finished.filter(({ date }) => weekdayIndex(date) >= 5);
+  const working = finished.filter((day) => !free.includes(day));
   const [atWork, atRest] = [mean(takingsOf(working)), mean(takingsOf(free))];
   return listBlock("Будни vs выходные", money(Math.max(atWork, atRest)), [
     [`Будни · ${working.length} дн`, money(atWork)],
@@ -140,9 +143,9 @@ function forecast(month: Data) {
   ]);
 }
 
-const rhythm = ofActive("Ритм недели", ({ active }) => {
+const rhythm = ofFinished("Ритм недели", ({ finished }) => {
   const days = WEEKDAYS_SHORT.map((name, index) => {
-    const own = takingsOf(active.filter(({ date }) => weekdayIndex(date) === index));
+    const own = takingsOf(finished.filter(({ date }) => weekdayIndex(date) === index));
     return { name, count: own.length, average: mean(own) };
   });
   const top = days.reduce((kept, day) => (day.average > kept.average ? day : kept));
@@ -194,7 +197,7 @@ export const ANALYSIS_BLOCKS: readonly RailBlock<Data>[] = [
 export function railMonthOf(sheet: MonthSheet): RailMonth {
   const active = sheet.days.filter(({ takings }) => takings > 0);
   const finished = active.filter(({ date }) => date < sheet.todayDate);
-  return { sheet, stats: statsOf(sheet.days), active, finished };
+  return { sheet, stats: statsOf(sheet.days, sheet.todayDate), active, finished };
 }
 
 export function registerAnalysisRail(sheet: () => MonthSheet | undefined): void {

@@ -37,7 +37,13 @@ function shift(date: string, revenue: number, more: Partial<AnalysisShift> = {})
 /** On consecutive days. */
 const days = (from: string, takings: number[], more: Partial<AnalysisShift> = {}) =>
   takings.map((revenue, index) => shift(addDaysIso(from, index), revenue, more));
-const textsOf = (now: AnalysisShift[], before: AnalysisShift[] = []) => signalsOf(now, before).map(({ text }) => text);
+/** Told once the month is over. */
+function textsOf(pointShifts: AnalysisShift[], before: AnalysisShift[] = []): string[] {
+  const month = pointShifts[0]?.date.slice(0, 7) ?? "";
+  const unread = { cityTitle: "", headers: [], total: undefined, addonCompany: 0, forecast: null };
+  const sheet = { ...unread, month, todayDate: "2026-09-01", days: [], shifts: pointShifts, pointShifts };
+  return signalsOf(sheet, before).map(({ text }) => text);
+}
 
 it.each([
   [
@@ -46,7 +52,7 @@ it.each([
     [3000, 3000, 3000],
     ["Точка «Пирс»: +33% к прошлому месяцу (ср. 4000 ₽/день)"],
   ],
-  ["a fall", [2000, 2000, 2000], [4000, 4000, 4000], ["Точка «Пирс»: -50% к прошлому месяцу (ср. 2000 ₽/день)"]],
+  ["a fall", [2000, 2000, 2000], [4000, 4000, 4000], ["Точка «Пирс»: −50% к прошлому месяцу (ср. 2000 ₽/день)"]],
   ["too little before", [4000, 4000, 4000], [2999, 2999, 2999], []],
   ["two days only", [9000, 9000], [3000, 3000, 3000], []],
   ["a small move", [3700, 3700, 3700], [3000, 3000, 3000], []],

@@ -7,6 +7,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { sumCoverage } from "../../../lib/domain/analysis";
 import { mondayOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { changePct } from "../../../lib/domain/compared";
 import { sumOf } from "../../../lib/domain/money";
 import { groupedBy } from "../../../lib/grouped";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -14,7 +15,9 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { sumsByHour } from "../hours";
+import { pointChanges } from "../insights/people";
 import { NAMELESS, takingsOf } from "../month/groups";
+import type { MonthSheet } from "../month/sheet";
 import { moneyText } from "./words";
 
 interface Signal {
@@ -47,13 +50,13 @@ const dossierOf = ([shift]: Shifts): Marks => ({ "data-dossier": shift?.employee
 
 const MOVE = { days: 3, from: 3000, percent: 25, shown: 3 };
 
-function movedPoints(shifts: Shifts, before: Shifts): Signal[] {
-  const known = byPoint(before);
-  return [...byPoint(shifts)]
-    .flatMap(([key, own]) => {
-      const earlier = known.get(key) ?? [];
+function movedPoints(sheet: MonthSheet, shifts: Shifts, previous: Shifts): Signal[] {
+  const [present, known] = [byPoint(shifts), byPoint(previous)];
+  return pointChanges(sheet, previous)
+    .flatMap(({ key, now, before }) => {
+      const [own, earlier] = [present.get(key) ?? [], known.get(key) ?? []];
       if (datesIn(own) < MOVE.days || datesIn(earlier) < MOVE.days || perDay(earlier) < MOVE.from) return [];
-      const change = Math.round((perDay(own) / perDay(earlier) - 1) * 100);
+      const change = changePct(now, before) ?? 0;
       return Math.abs(change) < MOVE.percent ? [] : [{ key, own, change }];
     })
     .sort((one, other) => Math.abs(other.change) - Math.abs(one.change))
@@ -61,7 +64,7 @@ function movedPoints(shifts: Shifts, before: Shifts): Signal[] {
     .map(({ key, own, change }) => ({
       tone: change > 0 ? "good" : "bad",
       icon: change > 0 ? "trending-up" : "trending-down",
-      text: `Точка «${own[0]?.pointName ?? ""}»: ${change > 0 ? "+" : ""}${change}% к прошлому месяцу (ср. ${moneyText(perDay(own))}/день)`,
+      text: `Точка «${own[0]?.pointName ?? ""}»: ${change > 0 ? "+" : "−"}${Math.abs(change)}% к прошлому месяцу (ср. ${moneyText(perDay(own))}/день)`,
       press: { "data-point": key },
     }));
 }
@@ -135,11 +138,12 @@ function star(shifts: Shifts): Signal[] {
   return [{ tone: "good", icon: "star", text, press: dossierOf(best.own) }];
 }
 
-export function signalsOf(pointShifts: Shifts = [], previous: Shifts = []): Signal[] {
+export function signalsOf(sheet: MonthSheet, previous: Shifts = []): Signal[] {
+  const { pointShifts = [] } = sheet;
   // A day that is still running would pass for a fall of whoever works on it.
   const finished = pointShifts.filter(({ isCurrent }) => !isCurrent);
   return [
-    ...movedPoints(finished, previous),
+    ...movedPoints(sheet, finished, previous),
     ...risingAndFalling(finished),
     ...weakWeekday(finished),
     ...emptyHours(pointShifts),

@@ -1,10 +1,13 @@
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { planPercent } from "../../../lib/domain/plan-percent";
 import { changeHtml, heroCardsHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { paceText } from "../insights/pace";
+import { goalCaption, goalTone } from "../month/insights";
 import { countPast } from "../month/stats";
+import { NO_FILTER } from "./filter";
 import type { DaysView } from "./view";
 import { coverageText, exitsText, hoursText, moneyText, timedText } from "./words";
 
@@ -31,26 +34,25 @@ function todayTile({ sheet, stats, days, excluded, filter }: DaysView): Tile {
   return { caption, icon: "sun", figure: html`<span class="muted">${words}</span>`, note };
 }
 
-function goalTile({ analysis, filter, stats }: DaysView): Tile {
-  const goal = analysis.insights()?.monthGoal;
-  const icon = "target";
-  if (filter.scope) {
-    return { caption: "Цель месяца", icon, figure: "—", note: "Городская цель не распределена на этот срез" };
+function goalTile({ analysis, filter }: DaysView): Tile {
+  const insights = analysis.insights();
+  const [icon, caption] = ["target", "Сумма планов города"];
+  if (filter.scope) return { caption, icon, figure: "—", note: "Планы города не распределены на этот срез" };
+  if (!insights || insights.monthGoal.goal <= 0) {
+    const note = insights ? "Планы дней не заданы" : "Планы дней ещё не прочитаны";
+    return { caption, icon, figure: "—", note };
   }
-  if (!goal || goal.goal <= 0) {
-    const note = goal ? "Цель месяца не задана" : "Планы дней ещё не прочитаны";
-    return { caption: "Цель месяца", icon, figure: "—", note };
-  }
-  const percent = Math.min(MOST_PERCENT, planPercent(goal.done || stats.takings, goal.goal));
+  const goal = insights.monthGoal;
+  const percent = Math.min(MOST_PERCENT, goal.pct);
   const built =
     goal.estimatedTotal > 0 &&
     ` · по планам ${moneyText(goal.plannedTotal)}, достроено ${moneyText(goal.estimatedTotal)} (${goal.estimatedDays} дн.)`;
   return {
-    caption: goal.estimatedTotal > 0 ? "Оценочная цель города на месяц" : "Сумма планов города",
+    caption: goalCaption(insights),
     icon,
     figure: `${percent}%`,
-    beside: meterHtml({ value: percent, of: 100, tone: percent >= 100 ? "good" : "info" }),
-    note: html`${moneyText(goal.done)} из ${moneyText(goal.goal)}${built}`,
+    beside: meterHtml({ value: percent, of: 100, tone: goalTone(insights) }),
+    note: html`<span>оборот ${moneyText(goal.done)} из ${moneyText(goal.goal)}</span>${built}`,
   };
 }
 
@@ -78,17 +80,18 @@ export function heroHtml(view: DaysView): Html {
 }
 
 export function stripOfMonthHtml(view: DaysView): Html {
-  const { sheet, stats, calendar } = view;
+  const { analysis, sheet, stats, calendar, filter } = view;
+  const pace = analysis.insights()?.trendPct ?? null;
   const idle = countPast(calendar, "idle", sheet.todayDate);
   const active = `${daysText(stats.activeDays)} с выходами${idle > 0 ? ` · ${idle} без выходов` : ""}`;
   return stripHtml(
     [
       goalTile(view),
       {
-        caption: "Темп",
+        caption: filter === NO_FILTER ? "Темп" : "Темп · весь месяц",
         icon: "activity",
-        figure: stats.trend === null ? "—" : changeHtml(stats.trend),
-        note: `${stats.trend === null ? "мало данных для сравнения" : "к недавнему темпу"} · ${active}`,
+        figure: pace === null ? "—" : changeHtml(pace),
+        note: dotted([pace === null ? "мало данных для сравнения" : paceText(sheet), active]),
       },
       {
         caption: "Начислено фотографам",

@@ -81,7 +81,7 @@ export function createInsights(analysis: Analysis): Tab {
   }
 
   function contentHtml(sheet: MonthSheet): Html {
-    const stats = statsOf(sheet.days);
+    const stats = statsOf(sheet.days, sheet.todayDate);
     const hasFailed = !analysis.insights() && Boolean(analysis.insightsStatus().failure);
     const retry = buttonHtml({
       label: "Повторить",
@@ -90,7 +90,7 @@ export function createInsights(analysis: Analysis): Tab {
       marks: { "data-insights-retry": true },
     });
     const sections = sectionsOf(sheet, stats);
-    return html`${sectionNavHtml(sections)}${sheet.days.length > 0 ? monthHtml(sheet, stats, analysis.previousSheet()) : emptyMonthHtml(sheet.month)}
+    return html`${sectionNavHtml(sections)}${sheet.days.length > 0 ? monthHtml({ sheet, stats, previous: analysis.previousSheet(), pace: analysis.insights()?.trendPct ?? null }) : emptyMonthHtml(sheet.month)}
       ${hasFailed && noticeHtml({ text: FAILED, icon: "cloud-off", tone: "warn", actions: retry })}
       ${sections.map((section) => sectionHtml(section, open.has(section.id)))}`;
   }

@@ -18,22 +18,26 @@ const panelOf = (title: string) =>
     (panel) => panel.querySelector("h3")?.textContent?.trim() === title,
   );
 const figureOf = (title: string) => numberIn(panelOf(title)?.querySelector(".figure")?.textContent ?? "");
+const GOAL = "Оценочная сумма планов города";
+/** Add-on sales count towards it, and not in the takings: the month has so many, and no check changes them. */
+const ADDON_SALES = 30_100;
+const goal = () => figureOf(GOAL) - ADDON_SALES;
 const fold = (id: string) => document.querySelector<HTMLElement>(`[data-insights-section=${id}]`)?.click();
 
 beforeEach(() => page.viewport(1440, 900));
 
 it("an opened section stays open after a reload, and its goal follows every check", async () => {
   const { server } = await mountScreen(TAB, "manager");
-  expect(panelOf("Цель месяца")).toBeUndefined();
+  expect(panelOf(GOAL)).toBeUndefined();
   fold("money");
-  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
+  await expect.poll(() => goal()).toBe(figureOf("Траектория месяца"));
 
   const { reload } = await mountScreen(TAB, "manager", { server });
-  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
-  const before = figureOf("Цель месяца");
+  await expect.poll(() => goal()).toBe(figureOf("Траектория месяца"));
+  const before = goal();
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
   await reload();
-  await expect.poll(() => figureOf("Цель месяца")).toBe(before + 500);
+  await expect.poll(() => goal()).toBe(before + 500);
 
   // What was shown outlives a failure.
   const refused = server.switches.refuse(INSIGHTS_READ, 500);
@@ -41,9 +45,9 @@ it("an opened section stays open after a reload, and its goal follows every chec
   await reload();
   await refused.hit;
   await expect.poll(() => figureOf("Траектория месяца")).toBe(before + 1000);
-  expect(figureOf("Цель месяца")).toBe(before + 500);
+  expect(goal()).toBe(before + 500);
   refused.off();
-  await expect.poll(() => reload().then(() => figureOf("Цель месяца"))).toBe(before + 1000);
+  await expect.poll(() => reload().then(() => goal())).toBe(before + 1000);
 });
 
 it("a check that comes while the goal is still on its way is in it", async () => {
@@ -55,7 +59,7 @@ it("a check that comes while the goal is still on its way is in it", async () =>
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
   await reload();
   slow.off();
-  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
+  await expect.poll(() => goal()).toBe(figureOf("Траектория месяца"));
 });
 
 it("without the insights or the month before, what remains is shown, and «Повторить» brings the rest", async () => {
@@ -152,8 +156,8 @@ it("points are compared by their finished days, a past month as a whole", () => 
   expect(changes("2026-08-01")[0]).toEqual({ ...known, key: "т", now: 155, before: 1000 });
 });
 
-it("of equal weeks the earlier one is marked, and the running one is never the weakest", () => {
-  const days = Object.entries({ "01": 50, "07": 50, "08": 100, "15": 30, "22": 10 }).map(([day, takings]) =>
+it("weeks are ranked by their average day, of equal ones the earlier, and the running one not yet", () => {
+  const days = Object.entries({ "01": 100, "07": 100, "08": 100, "15": 30, "16": 80, "22": 50 }).map(([day, takings]) =>
     dayOfCells(["", 1, 0, 0, 0, 0, 0, 0, 5, takings], { date: `2026-07-${day}`, isClosed: true }),
   );
   const ranks = (todayDate: string) => weeksOf({ days, todayDate }).map(({ rank }) => rank);

@@ -12,24 +12,31 @@ import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { currencySign } from "../../../lib/screen/money-field";
 import { moneyText } from "../days/words";
+import { goalCaption, goalTone } from "../month/insights";
 import type { MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
 
-export function goalHtml({ monthGoal }: AnalysisInsights): Html | false {
-  const { goal, done, pct, needPerDay, daysLeft } = monthGoal;
-  const isReached = done >= goal;
-  const rest = needPerDay
-    ? `Чтобы догнать — нужно ${moneyText(needPerDay)}/день (осталось ${daysText(daysLeft)})`
-    : "Месяц закончился";
+function outlook({ goal, done, target, needPerDay, daysLeft }: AnalysisInsights["monthGoal"]): string {
+  if (done >= goal)
+    return done >= target
+      ? "Цель месяца уже взята 🎉"
+      : `Планы дней взяты, до плана на месяц осталось ${moneyText(target - done)}`;
+  if (needPerDay !== null)
+    return `Чтобы догнать — нужно ${moneyText(needPerDay)}/день (осталось ${daysText(daysLeft)})`;
+  return daysLeft > 0 ? "По прогнозу планы будут взяты" : "Месяц закончился";
+}
+
+export function goalHtml(insights: AnalysisInsights): Html | false {
+  const { goal, done, pct } = insights.monthGoal;
   return (
     goal > 0 &&
     panelHtml({
-      title: "Цель месяца",
+      title: goalCaption(insights),
       icon: "target",
       note: html`<b>${formatNumber(pct)}%</b>`,
-      body: html`<p class="figure-line"><strong class="figure">${moneyText(done)}</strong><span class="note">из ${moneyText(goal)}</span></p>
-        ${meterHtml({ value: pct, of: 100, tone: isReached ? "good" : "info" })}
-        <p class="note">${isReached ? "Цель месяца уже взята 🎉" : rest}</p>`,
+      body: html`<p class="figure-line"><strong class="figure">${moneyText(done)}</strong><span class="note">оборота из ${moneyText(goal)}</span></p>
+        ${meterHtml({ value: pct, of: 100, tone: goalTone(insights) })}
+        <p class="note">${outlook(insights.monthGoal)}</p>`,
     })
   );
 }

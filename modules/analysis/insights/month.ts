@@ -15,16 +15,22 @@ import type { Tone } from "../../../lib/screen/look/tone";
 import { exitsText, moneyText } from "../days/words";
 import { LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
-import { cumulative, lastDayOf, paceOf } from "./pace";
+import { cumulative, lastDayOf, paceText } from "./pace";
 import { monthTiles } from "./tiles";
 
-function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
-  const pace = paceOf(sheet, stats, previous);
+interface MonthView {
+  sheet: MonthSheet;
+  stats: MonthStats;
+  previous: MonthSheet | undefined;
+  /** Null until it is read, and where there is nothing to compare with. */
+  pace: number | null;
+}
+
+function trajectoryHtml({ sheet, stats, previous, pace }: MonthView): Html {
   const { forecast } = sheet;
   const days = Math.max(datesOfMonth(sheet.month).length, previous ? datesOfMonth(previous.month).length : 0);
   const before = previous && previous.days.length > 0 ? cumulative(previous) : undefined;
   const isRunning = sheet.todayDate.startsWith(sheet.month);
-  const against = isRunning ? "завершённые дни · к тем же дням прошлого месяца" : "к итогу прошлого месяца";
   const total = forecast !== null && before ? changePct(forecast, before.at(-1)) : null;
   return panelHtml({
     title: "Траектория месяца",
@@ -34,8 +40,8 @@ function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthShe
       { label: monthLabelRu(sheet.month), tone: "good", shape: "line" },
       ...(before && previous ? [{ label: monthLabelRu(previous.month), tone: "muted", shape: "dashed" } as const] : []),
     ]),
-    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong>${changeHtml(pace.change)}${
-      pace.change !== null && html`<span class="note">${pace.isToMonth ? against : "к недавнему темпу"}</span>`
+    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong>${changeHtml(pace)}${
+      pace !== null && html`<span class="note">${paceText(sheet)}</span>`
     }</p>${lineChartHtml({
       label: "Траектория месяца",
       points: Array.from({ length: days }, (_, index) => ({ label: String(index + 1) })),
@@ -82,7 +88,8 @@ function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
   });
 }
 
-export function monthHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
+export function monthHtml(view: MonthView): Html {
+  const { sheet, stats } = view;
   const tiles = monthTiles(sheet, stats).map((tile) => html`<div class="panel">${tileHtml(tile)}</div>`);
-  return html`${panelGridHtml([trajectoryHtml(sheet, stats, previous), levelsHtml(sheet, stats)])}${panelGridHtml(tiles, 280)}`;
+  return html`${panelGridHtml([trajectoryHtml(view), levelsHtml(sheet, stats)])}${panelGridHtml(tiles, 280)}`;
 }

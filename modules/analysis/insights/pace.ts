@@ -1,8 +1,6 @@
-import { datesOfMonth, type Period } from "../../../lib/domain/calendar";
-import { changePct, comparedMonths } from "../../../lib/domain/compared";
+import { datesOfMonth } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
 import type { Day, MonthSheet } from "../month/sheet";
-import type { MonthStats } from "../month/stats";
 
 /** The takings from the first of the month to each of its days, up to `last`. */
 export function cumulative({ month, days }: Pick<MonthSheet, "month" | "days">, last = 31): number[] {
@@ -21,19 +19,9 @@ export function lastDayOf({ month, todayDate }: Pick<MonthSheet, "month" | "toda
   return todayDate.startsWith(month) ? Number(todayDate.slice(8)) : datesOfMonth(month).length;
 }
 
-interface Pace {
-  change: number | null;
-  /** Against the month before, or against the recent days where that month is not known. */
-  isToMonth: boolean;
-}
-
-export function paceOf(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Pace {
-  const periods = comparedMonths(sheet.month, sheet.todayDate);
-  const takenIn = ({ days }: MonthSheet, { from, to }: Period) =>
-    sumOf(days, ({ date, takings }) => (from <= date && date <= to ? takings : 0));
-  const change =
-    periods && previous ? changePct(takenIn(sheet, periods.current), takenIn(previous, periods.previous)) : null;
-  return change === null ? { change: stats.trend, isToMonth: false } : { change, isToMonth: true };
+/** What the city's pace is measured against. */
+export function paceText({ month, todayDate }: Pick<MonthSheet, "month" | "todayDate">): string {
+  return todayDate.startsWith(month) ? "оборот к тем же дням прошлого месяца" : "оборот к прошлому месяцу";
 }
 
 export function medianOf(days: readonly Day[]): number {

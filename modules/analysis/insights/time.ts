@@ -4,8 +4,9 @@ import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { tidyDecimal } from "../../../lib/domain/analysis";
-import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { datesOfMonth, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { averageDay } from "../../../lib/domain/verdicts";
 import { groupedBy } from "../../../lib/grouped";
 import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
@@ -18,12 +19,14 @@ interface Week {
   /** From the first of the month, by seven days; the fifth has what is left. */
   index: number;
   takings: number;
+  /** On an average day; null before one has ended. */
+  perDay: number | null;
   exits: number;
   days: number;
   rank: "best" | "weakest" | undefined;
 }
 
-/** The running week cannot be the weakest yet. */
+/** Ranked by their average day, for the last one is short. The running week has no rank yet. */
 export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDate">): Week[] {
   const weekOf = (date: string) => Math.floor((Number(date.slice(8)) - 1) / 7);
   const weeks = [
@@ -35,13 +38,15 @@ export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDat
     .map(([index, own]) => ({
       index: Number(index),
       takings: sumOf(own, ({ takings }) => takings),
+      perDay: averageDay(own, todayDate, ({ takings }) => takings),
       exits: tidyDecimal(sumOf(own, ({ exits }) => exits)),
       days: own.length,
       isRunning: own.some(({ date }) => date === todayDate),
     }))
     .sort((one, other) => one.index - other.index);
-  const best = weeks.toSorted((one, other) => other.takings - one.takings)[0];
-  const weakest = weeks.filter(({ isRunning }) => !isRunning).sort((one, other) => one.takings - other.takings)[0];
+  const finished = weeks.filter(({ isRunning }) => !isRunning);
+  const [best] = finished.toSorted((one, other) => (other.perDay ?? 0) - (one.perDay ?? 0));
+  const [weakest] = finished.toSorted((one, other) => (one.perDay ?? 0) - (other.perDay ?? 0));
   return weeks.map(({ isRunning: _, ...week }) => ({
     ...week,
     rank: week.index === best?.index ? "best" : week.index === weakest?.index ? "weakest" : undefined,
@@ -49,20 +54,21 @@ export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDat
 }
 
 export function weeksHtml(sheet: MonthSheet): Html | false {
-  const weeks = weeksOf(sheet);
+  const [weeks, lastDay] = [weeksOf(sheet), datesOfMonth(sheet.month).length];
   return (
     weeks.length > 1 &&
     panelHtml({
       title: "Недели месяца",
       icon: "rows-3",
-      note: "лучшая и слабая неделя",
+      note: "средний день недели",
       body: rankedBarsHtml({
         format: moneyText,
-        rows: weeks.map(({ index, takings, exits, days, rank }) => ({
-          label: html`${7 * index + 1}–${Math.min(7 * index + 7, 31)}${rank && html` <span class="note">${rank === "best" ? "лучшая" : "слабая"}</span>`}`,
-          value: takings,
+        rows: weeks.map(({ index, takings, perDay, exits, days, rank }) => ({
+          label: html`${7 * index + 1}–${Math.min(7 * index + 7, lastDay)}${rank && html` <span class="note">${rank === "best" ? "лучшая" : "слабая"}</span>`}`,
+          value: perDay ?? 0,
+          text: moneyText(perDay),
           tone: rank === "best" ? "good" : rank === "weakest" ? "bad" : "muted",
-          note: `${days} дн · ${exitsText(exits)}`,
+          note: `${days} дн · ${exitsText(exits)} · ${moneyText(takings)}`,
         })),
       }),
     })

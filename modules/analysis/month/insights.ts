@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
 import { asFigure, asNumbers, isRecord } from "../../../lib/parse";
+import type { Tone } from "../../../lib/screen/look/tone";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { readConsistency } from "../checks/warning";
 
@@ -19,6 +20,16 @@ function isInsights(reply: unknown): reply is AnalysisInsights {
   );
 }
 
+/** It is made of the days' plans, and is not the month's target of «Сводные». */
+export function goalCaption({ monthGoal }: AnalysisInsights): string {
+  return monthGoal.estimatedTotal > 0 ? "Оценочная сумма планов города" : "Сумма планов города";
+}
+
+/** Nothing is celebrated while the month's target is open. */
+export function goalTone({ monthGoal: { done, goal, target } }: AnalysisInsights): Tone {
+  return done >= Math.max(goal, target) ? "good" : "info";
+}
+
 /** Without the checks by their size their panel stays away, and sums that name no currency are in the city's. */
 function parse(reply: Reply, currency: string): AnalysisInsights {
   const insights: unknown = reply;
@@ -29,6 +40,7 @@ function parse(reply: Reply, currency: string): AnalysisInsights {
     "goal",
     "done",
     "pct",
+    "target",
     "daysLeft",
     "plannedTotal",
     "estimatedTotal",
@@ -37,6 +49,7 @@ function parse(reply: Reply, currency: string): AnalysisInsights {
   return {
     ...insights,
     currencyCode: currencyCode || currency,
+    trendPct: asFigure(insights.trendPct),
     monthGoal: { ...goal, needPerDay: asFigure(monthGoal.needPerDay) },
     checks: { ...sizes, ...checks, consistency: readConsistency(checks.consistency) },
   };

@@ -11,26 +11,9 @@ function row(date: string, takings: number, exits = 1, isClosed = true): Day {
 
 it("the best and the weakest closed day are the earliest of equals, and two days have no weakest", () => {
   const days = [row("2026-07-01", 50), row("2026-07-02", 90), row("2026-07-03", 90), row("2026-07-04", 10, 1, false)];
-  const { best, worst, mean } = statsOf(days);
-  expect([best?.date, worst?.date, mean]).toEqual(["2026-07-02", "2026-07-01", 60]);
-  expect(statsOf(days.slice(0, 2)).worst).toBeUndefined();
-});
-
-it("takings without an exit count, but make no working day", () => {
-  const { takings, mean, activeDays } = statsOf([
-    row("2026-07-01", 100),
-    row("2026-07-02", 20, 0),
-    row("2026-07-03", 0),
-  ]);
-  expect([takings, mean, activeDays]).toEqual([120, 120, 2]);
-});
-
-it.each([
-  [[10, 10, 10, 20, 20], null],
-  [[10, 10, 10, 20, 20, 20], 100],
-  [[20, 20, 20, 20, 15, 10], -25],
-])("the pace of %j", (takings, trend) => {
-  expect(statsOf(takings.map((amount, index) => row(`2026-07-0${index + 1}`, amount))).trend).toBe(trend);
+  const { best, worst, mean } = statsOf(days, "2026-07-04");
+  expect([best?.date, worst?.date, mean]).toEqual(["2026-07-02", "2026-07-01", 77]);
+  expect(statsOf(days.slice(0, 2), "2026-07-04").worst).toBeUndefined();
 });
 
 it("a past day without a row is unknown, one without exits idle, and today is neither", () => {

@@ -2,11 +2,8 @@ import type { TimeCoverage } from "../../../contracts/analysis";
 import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
 import { datesOfMonth, decadeOf } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { averageDay } from "../../../lib/domain/verdicts";
 import type { Day, MonthSheet } from "./sheet";
-
-/** So many closed days make a trend: the last three against those before them. */
-const TREND_DAYS = 6;
-const RECENT_DAYS = 3;
 
 export interface MonthStats {
   takings: number;
@@ -19,27 +16,14 @@ export interface MonthStats {
   /** Days with exits and takings, in order. */
   worked: Day[];
   closed: Day[];
-  /** Of a worked day. */
+  /** Of an average day; 0 before there is one. */
   mean: number;
-  closedMean: number | null;
   /** Among the closed days; the earliest of equals. */
   best: Day | undefined;
   worst: Day | undefined;
-  /** In whole per cent. */
-  trend: number | null;
   payPerHour: number | null;
   coverage: TimeCoverage;
   decades: [number, number, number];
-}
-
-function meanOf(days: readonly Day[]): number | null {
-  return days.length > 0 ? sumOf(days, ({ takings }) => takings) / days.length : null;
-}
-
-function trendOf(closed: readonly Day[]): number | null {
-  if (closed.length < TREND_DAYS) return null;
-  const [recent, before] = [meanOf(closed.slice(-RECENT_DAYS)), meanOf(closed.slice(0, -RECENT_DAYS))];
-  return recent !== null && before ? Math.round((recent / before - 1) * 100) : null;
 }
 
 function payPerHourOf(days: readonly Day[]): number | null {
@@ -48,7 +32,7 @@ function payPerHourOf(days: readonly Day[]): number | null {
   return hours > 0 ? sumOf(timed, (day) => (day.payPerHour ?? 0) * day.hours) / hours : null;
 }
 
-export function statsOf(days: readonly Day[]): MonthStats {
+export function statsOf(days: readonly Day[], today: string): MonthStats {
   const worked = days.filter(({ exits, takings }) => exits > 0 && takings > 0);
   const closed = worked.filter(({ isClosed }) => isClosed);
   const takings = sumOf(days, (day) => day.takings);
@@ -67,15 +51,13 @@ export function statsOf(days: readonly Day[]): MonthStats {
     activeDays: days.filter(({ exits }) => exits > 0).length,
     worked,
     closed,
-    mean: worked.length > 0 ? takings / worked.length : 0,
-    closedMean: meanOf(closed),
+    mean: averageDay(days, today, (day) => day.takings) ?? 0,
     best: first && others.reduce((kept, day) => (day.takings > kept.takings ? day : kept), first),
     // Of two days the weaker one says nothing yet.
     worst:
       first && others.length > 1
         ? others.reduce((kept, day) => (day.takings < kept.takings ? day : kept), first)
         : undefined,
-    trend: trendOf(closed),
     payPerHour: payPerHourOf(days),
     coverage: sumCoverage(days),
     decades: [inDecade("1"), inDecade("2"), inDecade("3")],

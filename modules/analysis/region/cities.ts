@@ -2,12 +2,13 @@ import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/anal
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { cityDot } from "../../../lib/domain/city";
+import { planReached } from "../../../lib/domain/verdicts";
 import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { twoDigits } from "../../../lib/text";
 import { checkWarningHtml } from "../checks/warning";
 import { exitsText, moneyText } from "../days/words";
-import { endsBelow, reachedPct } from "./money";
+import { endsBelow } from "./money";
 import { changeOrNoneHtml, hoursNumber, pointsText, traceHtml } from "./words";
 
 /** Below it a city's plan is in danger. */
@@ -15,7 +16,7 @@ const AT_RISK_PERCENT = 80;
 
 function cityHtml(city: RegionAnalysisCity, index: number): Html {
   const money = (amount: number | null) => moneyText(amount, city.currencyCode);
-  const reached = reachedPct(city.revenue, city.monthGoal);
+  const reached = planReached(city.revenue, city.monthGoal);
   const isAtRisk = endsBelow(AT_RISK_PERCENT, city);
   const counts = [
     exitsText(city.exits),

@@ -1,10 +1,10 @@
 import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { changePct, towardsPlan } from "../../../lib/domain/compared";
+import { towardsPlan } from "../../../lib/domain/compared";
 import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
-import { planPercent } from "../../../lib/domain/plan-percent";
+import { paceOf, planReached } from "../../../lib/domain/verdicts";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { moneyText } from "../days/words";
@@ -25,16 +25,12 @@ interface BucketMoney {
   regionalSalary: number;
 }
 
-export function reachedPct(taken: number, goal: number): number | null {
-  return goal > 0 ? planPercent(taken, goal) : null;
-}
-
 /**
  * Whether the month will end below this part of the plan. What is reached so far tells it of a finished month alone: until
  * the last days every running one is far from its plan.
  */
 export function endsBelow(percent: number, { forecastRevenue, monthGoal }: RegionAnalysisCity): boolean {
-  const expected = forecastRevenue === null ? null : reachedPct(forecastRevenue, monthGoal);
+  const expected = forecastRevenue === null ? null : planReached(forecastRevenue, monthGoal);
   return expected !== null && expected < percent;
 }
 
@@ -55,12 +51,9 @@ export function bucketMoney(
   return {
     goal,
     taken,
-    reached: reachedPct(taken, goal),
+    reached: planReached(taken, goal),
     forecast: total(({ forecastRevenue, revenue }) => forecastRevenue ?? revenue),
-    change: changePct(
-      total(({ currentSame }) => currentSame),
-      total(({ prevSame }) => prevSame),
-    ),
+    change: paceOf(own),
     regionalSalary: Math.max(0, salary - regionalDirectorSalary),
   };
 }

@@ -4,7 +4,7 @@ import { approvedText, decidedFacts } from "../../../lib/domain/expenses";
 import { announceExpenseChange } from "../../../lib/net/expense-notice";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
-import { sendBeside } from "../../../lib/screen/equal-record";
+import { type EqualRecord, equalExpenseText, sendBeside } from "../../../lib/screen/equal-record";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { recountApprovals } from "../badge";
 import type { Approvals } from "../context";
@@ -67,7 +67,7 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
   /** What was rejected may have been entered anew. */
   function takeBack(item: QueueItem, decision: Decision): Promise<Outcome> {
     const question = {
-      textFor: (note: string) => `Такой же расход уже записан${note}. Вернуть и этот?`,
+      textFor: (equal: EqualRecord) => [equalExpenseText(equal), "Вернуть и этот?"].join(" "),
       okLabel: "Вернуть и этот",
       cancelLabel: "Не возвращать",
     };

@@ -74,7 +74,7 @@ export function createAttachments(composer: Composer): ComposerAddition {
   function drop(id: string): void {
     uploads.drop(id);
     const { uploads: ready } = draft();
-    if (ready.some((file) => file.id === id)) change({ uploads: ready.filter((file) => file.id !== id) });
+    change({ uploads: ready.filter((file) => file.id !== id) });
   }
 
   async function choose(): Promise<void> {

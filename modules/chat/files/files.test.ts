@@ -83,6 +83,36 @@ test("a file that is too large and an eleventh one are named and left out; a dro
   expect([next.uploads.of({ roomId: TEAM }), next.drafts.of({ roomId: TEAM }).uploads]).toEqual([[], []]);
 });
 
+test("a message that is sent while its file is on its way goes with it, and once more asked for after a change", async () => {
+  const { server, chat } = await openTeamRoom();
+  const lastOf = async () => (await messagesOf(server)).at(-1);
+  let held = server.switches.hold(UPLOAD);
+  drop(text("акт.txt"));
+  await vi.waitFor(() => expect(rows()).toEqual(["акт.txt"]));
+  find("[data-act=send]").click();
+  await vi.waitFor(() =>
+    expect(find(".tq-compose-strips").textContent).toContain("Уйдёт, как только загрузится вложение"),
+  );
+  // The person goes elsewhere meanwhile.
+  find("[data-chat-room=staff]").click();
+  held.off();
+  await vi.waitFor(async () => expect((await lastOf())?.attachments.map(({ name }) => name)).toEqual(["акт.txt"]));
+
+  find(`[data-chat-room="${TEAM}"]`).click();
+  await vi.waitFor(() => expect(rows()).toEqual([]));
+  held = server.switches.hold(UPLOAD);
+  drop(text("смета.txt"));
+  await vi.waitFor(() => find("[data-act=send]").click());
+  await userEvent.type(find("[data-compose-text]"), "И ещё");
+  held.off();
+  await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toEqual([]));
+  expect(chat.drafts.of({ roomId: TEAM })).toMatchObject({ body: "И ещё", uploads: [{ name: "смета.txt" }] });
+  find("[data-act=send]").click();
+  await vi.waitFor(async () =>
+    expect(await lastOf()).toMatchObject({ body: "И ещё", attachments: [{ name: "смета.txt" }] }),
+  );
+});
+
 /** Ends once some sound has been recorded. */
 let heard: Promise<unknown> = Promise.resolve();
 

@@ -84,7 +84,7 @@ export function withUpload(
   return { uploads: inOrder([...others, attachment], order), uploadOrder: order };
 }
 
-export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
+export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: DraftPlace) => void): Uploads {
   const { host, actor, request, rooms, news, signal, isReadOnly } = chat;
   const prefix = `upload:${actor.id}:`;
   let jobs: readonly UploadJob[] = [];
@@ -168,6 +168,7 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
       if (!isDropped) drafts.change(place, withUpload(drafts.of(place), id, attachment));
       job.isDone = true;
       await forget(job);
+      if (drafts.of(place).goesOnceUploaded && !of(place).length) send(place);
     } catch (error) {
       if (job.ending.signal.aborted || signal.aborted) return;
       job.attempts++;
@@ -240,7 +241,8 @@ export function createUploads(chat: ChatParts, drafts: Drafts): Uploads {
       });
       if (!added.length) return;
       added.forEach(keep);
-      drafts.change(place, { uploadOrder: [...inOrder(before, uploadOrder), ...added].map(({ id }) => id) });
+      const order = [...inOrder(before, uploadOrder), ...added].map(({ id }) => id);
+      drafts.change(place, { uploadOrder: order, goesOnceUploaded: false });
       void sendDue();
     },
     toggle(id) {

@@ -10,11 +10,12 @@ type Item = ChatAttentionReply["items"][number];
 
 const REASONS: Readonly<Record<Item["kind"], string>> = {
   mention: "Упоминание",
+  answer: "Ответ в обсуждении",
   acknowledgement: "Важное сообщение",
   reminder: "Пора ответить",
 };
 
-/** Unread mentions, important messages that are not confirmed, and reminders whose time has come. */
+/** Unread mentions and answers in discussions, important messages that are not confirmed, and reminders whose time has come. */
 export function showAttention(view: ChatView, openThread: OpenThread): void {
   let items: readonly Item[] | undefined;
   let failure = "";

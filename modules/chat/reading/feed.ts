@@ -1,6 +1,7 @@
 import "./reading.css";
 import type { ChatEvent } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { copyText } from "../../../lib/dom/clipboard";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { watchMoves } from "../../../lib/dom/not-taken";
@@ -12,6 +13,7 @@ import { roomAvatarHtml } from "../view/avatar";
 import type { ChatView, RoomStay, ViewPart } from "../view/context";
 import { waitingHtml } from "../writing/waiting";
 import { arrange, type PlacedMessage } from "./arrange";
+import { lostRoomHtml } from "./lost-room";
 import type { Messages, MessageTarget } from "./messages";
 import type { ReadingPosition, ReturnPoint } from "./positions";
 import { createReadMarks } from "./read-marks";
@@ -142,8 +144,15 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     }</div>`;
   }
 
+  async function copyLost(): Promise<void> {
+    if (await copyText(view.lostRoom()?.text ?? "")) view.notice("Текст скопирован");
+    else view.notice("Браузер не разрешил скопировать текст", true);
+  }
+
   /** Beside the list, before a conversation is opened. */
   function noRoomHtml(): Html {
+    const lost = view.lostRoom();
+    if (lost) return lostRoomHtml(lost);
     return html`<div class="tq-invitation">${emptyHtml({ icon: "messages-square", title: "Выбери переписку", text: "Сообщения откроются здесь." })}</div>`;
   }
 
@@ -175,12 +184,16 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const isAway = view.stay() !== undefined && (hasNewer || arrived.size > 0 || toEnd() >= AWAY_PX);
     const count = arrived.size;
     const label = count ? `К последним сообщениям · ${count} новых` : "К последним сообщениям";
+    const threadId = view.room()?.unreadThreadId;
     patch(
       navigation,
       html`${
         back &&
         chat.rooms.of(back.roomId) &&
         html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
+      }${
+        threadId &&
+        html`<button class="btn btn-sm tq-new-answer" type="button" data-act="open-thread:${threadId}">Новый ответ в обсуждении</button>`
       }${
         isAway &&
         html`<button class="btn btn-icon tq-jump-latest" type="button" data-act="latest" aria-label="${label}">${icon("arrow-down")}${count > 0 && html`<span class="count">${count} новых</span>`}</button>`
@@ -389,6 +402,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   }
 
   chat.news.on("event", countArrival, signal);
+  chat.news.on("rooms", paintNavigation, signal);
   // What could not be marked before: without a network, under a dialog, in another window.
   chat.news.on("synced", () => view.room()?.unreadCount && marks.soon(250), signal);
   for (const kind of ["feed", "queue"] as const)
@@ -416,6 +430,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     },
     "navigation-back": goBack,
     "focus-composer": focusComposer,
+    "copy-lost": copyLost,
   };
   const actions = { click: { act: (name: string) => ACTS[name]?.() } };
   for (const host of [place, navigation]) bindActions(chat.host, host, actions, signal);

@@ -217,12 +217,31 @@ test("whoever only reads gets no control that writes, and nothing is sent", asyn
   expect(server.switches.requests({ method: "WRITE", path: /team-chat/ })).toEqual([]);
 });
 
-test("a manager who loses a city loses its rooms, the open one too", async () => {
+test("whoever loses a city while writing in its room keeps the text, and types into no other room", async () => {
   const { server, chat } = await openTeamRoom("regional");
-  const account = server.world.accounts.find(({ login }) => login === "regional");
-  if (!account) throw new Error("The seed has no regional manager");
-  account.cities = account.cities.filter((code) => code !== "severogorsk");
+  const title = chat.rooms.of(TEAM)?.title;
+  await userEvent.type(find("[data-compose-text]"), "Завтра в десять");
+  server.switches.takeCity("regional", "severogorsk");
   await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined());
-  expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([undefined, false]);
+  expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([title, false]);
+  await userEvent.keyboard(" на Причале{Enter}");
+  expect(document.activeElement).toMatchObject({ value: "Завтра в десять", readOnly: true });
+  expect(find("[data-chat-place=feed]").textContent).not.toContain("На Причале пусто");
+  find("[data-chat-room=staff]").click();
+  await vi.waitFor(() => expect(heading()).toBe("Руководители"));
   expect((await server.api("regional").get(TEAM_API)).status).toBe(403);
+});
+
+test("nobody who has left seems to be there: the conversation says that they will not read it", async () => {
+  const { server, chat } = await openTeamRoom();
+  const room = chat.rooms.all.find(({ peer }) => peer?.name === "Анна Ветрова");
+  find(`[data-chat-room="${room?.id}"]`).click();
+  const about = () => find(".tq-title .note").textContent;
+  await vi.waitFor(() => expect([heading(), about()]).toEqual(["Анна Ветрова", ""]));
+  server.account("photographer").isClosed = true;
+  await chat.refreshRooms();
+  const told = "Доступ закрыт: сообщения никто не прочитает";
+  expect(about()).toBe(told);
+  await userEvent.type(find("[data-compose-text]"), "Ты завтра будешь?{Enter}");
+  await vi.waitFor(() => expect(find("[data-chat-place=status]").textContent).toBe(told));
 });

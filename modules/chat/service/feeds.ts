@@ -113,8 +113,10 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   /** Of each page that is being read. */
   const arrivals = new Set<ChatMessage[]>();
   let anchorOf = (_roomId: string) => 0;
-  /** The page that was read last, until the device has it. */
-  let unkept: { path: string; repeats: number } | undefined;
+  /** The page that was read last. */
+  let newest: { roomId: string; path: string } | undefined;
+  /** The same until the device has it. */
+  let unkept: { path: string; repeats: number; isOutdated?: boolean } | undefined;
   /** Rooms in which somebody has read, and the server did not say who or what. */
   const unsaidReads = new Set<string>();
   const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`;
@@ -164,15 +166,23 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     const reads = globalThis.TarkelOfflineReads;
     if (!page || !reads || globalThis.TarkelOfflineAccess?.isEnabled() === false) return;
     unkept = undefined;
-    if (page.repeats === 0 || (await reads.whenReadSaved(CHAT_API + page.path))) return;
-    await request(page.path);
-    unkept ??= { ...page, repeats: page.repeats - 1 };
+    const { path, repeats, isOutdated } = page;
+    if (repeats === 0 || (!isOutdated && (await reads.whenReadSaved(CHAT_API + path)))) return;
+    await request(path);
+    unkept ??= { path, repeats: repeats - 1 };
+  }
+
+  /** With what was taken back or changed the device has dropped the room's pages. */
+  function noteChange({ roomId, message }: ChatEvent): void {
+    const isChanged = message?.deletedAt || message?.editedAt;
+    if (isChanged && newest?.roomId === roomId) unkept = { path: newest.path, repeats: REPEATS, isOutdated: true };
   }
 
   async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
     const path = `${pathOf(roomId)}/messages?limit=${PAGE}`;
     const wasInPast = feeds.get(roomId)?.hasNewer;
     const { items, hasMore = items.length >= PAGE, arrived } = await readPage(path, options);
+    newest = { roomId, path };
     unkept = { path, repeats: REPEATS };
     const held = feeds.get(roomId);
     // The person has gone far back meanwhile, and is not taken away from there.
@@ -225,9 +235,14 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   }
 
   news.on("event", (event) => event.kind === "read" && applyRead(event));
+  news.on("event", noteChange);
   news.on("synced", () => warnOnFailure("[chat] the readers were not read again", readUnsaid));
   news.on("synced", () => warnOnFailure("[chat] the room was not kept for a start without a network", keepOnDevice));
-  news.on("roomGone", (roomId) => feeds.delete(roomId));
+  news.on("roomGone", (roomId) => {
+    feeds.delete(roomId);
+    // It would be refused, and with it the device would drop all its copies.
+    if (newest?.roomId === roomId) newest = unkept = undefined;
+  });
 
   return {
     of: (roomId) => feeds.get(roomId),

@@ -8,7 +8,7 @@ interface ChatNews {
   /** The list of rooms or a record in it is another. */
   rooms: [];
   /** The room is no longer this person's: nothing of it may stay in sight or in memory. */
-  roomGone: [roomId: string];
+  roomGone: [roomId: string, title: string];
   /** Messages of any room, as the latest reply or event has them. Deleted ones are already emptied. */
   messages: [messages: readonly ChatMessage[]];
   /** What is held of a room's feed has changed. */

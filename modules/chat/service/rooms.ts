@@ -44,7 +44,7 @@ export function createRooms(news: NewsDesk): Rooms {
   function set(next: readonly ChatRoom[]): void {
     const gone = rooms.filter(({ id }) => !next.some((room) => room.id === id));
     rooms = next;
-    for (const { id } of gone) news.tell("roomGone", id);
+    for (const { id, title } of gone) news.tell("roomGone", id, title);
     news.tell("rooms");
   }
 

@@ -9,6 +9,7 @@ import { createDrafts } from "../writing/draft-sync";
 import { createEdits } from "../writing/edits";
 import { createQueue } from "../writing/queue";
 import { createRecovery } from "../writing/recovery";
+import { sendDraft } from "../writing/sending";
 import type { Chat } from "./chat";
 
 /**
@@ -18,7 +19,7 @@ import type { Chat } from "./chat";
 export function createSide(chat: Chat) {
   const queue = createQueue(chat);
   const drafts = createDrafts(chat);
-  const uploads = createUploads(chat, drafts);
+  const uploads = createUploads(chat, drafts, (place) => sendDraft({ ...chat, drafts, queue }, place));
   return {
     queue,
     drafts,

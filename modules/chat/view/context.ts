@@ -24,6 +24,13 @@ export interface RoomStay {
   readonly messageId?: number;
 }
 
+/** The open room was taken from the person. */
+export interface LostRoom {
+  title: string;
+  /** What they had typed and not sent, in the room and in its thread. */
+  text: string;
+}
+
 /** The chat on the screen, made anew each time it is shown. What must outlive that belongs to the chat's side. */
 export interface ChatView {
   readonly chat: OpenChat;
@@ -33,6 +40,8 @@ export interface ChatView {
   stay(): RoomStay | undefined;
   /** The open room as it is now. */
   room(): ChatRoom | undefined;
+  /** Until they go elsewhere. */
+  lostRoom(): LostRoom | undefined;
   /** False when the room is not the person's, or the message is gone. */
   open(roomId: string, messageId?: number): Promise<boolean>;
   /** Back to the list, where the conversation covers it. */

@@ -1,3 +1,4 @@
+import type { ChatRoom } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -8,9 +9,11 @@ import { roomToolsHtml } from "../rooms/room-menu";
 import type { Connection } from "../service/poll";
 import { roomAvatarHtml } from "./avatar";
 import type { ChatView, ViewPart } from "./context";
+import { NOBODY_READS } from "./words";
 
+/** Under a person's name "online" would be read as theirs, so nothing is said of a line that is there. */
 const CONNECTION_TEXTS: Readonly<Record<Connection, string>> = {
-  online: "На связи",
+  online: "",
   connecting: "Подключение…",
   delayed: "Обновление задерживается",
   offline: "Нет сети",
@@ -32,19 +35,29 @@ export function createHeading(view: ChatView): ViewPart {
     }${CONNECTION_TEXTS[state]}</span>`;
   }
 
+  function aboutHtml({ kind, memberCount, peer }: ChatRoom): Html | false {
+    if (kind === "dm") return peer?.hasLeft === true && html`<span>${NOBODY_READS}</span>`;
+    return (
+      memberCount > 0 &&
+      html`<span>${memberCount} ${pluralize(memberCount, "участник", "участника", "участников")}</span>`
+    );
+  }
+
   function paint(): void {
     const room = view.room();
-    if (!room) return void patch(heading, html``);
-    const { title, kind, memberCount } = room;
-    const members =
-      kind !== "dm" &&
-      memberCount > 0 &&
-      `${memberCount} ${pluralize(memberCount, "участник", "участника", "участников")}`;
+    const back = html`<button class="btn btn-quiet btn-icon tq-back" type="button" aria-label="К списку переписок" data-chat-back>${icon("arrow-left")}</button>`;
+    if (!room) {
+      const { title = "" } = view.lostRoom() ?? {};
+      return void patch(
+        heading,
+        html`${title && html`${back}<div class="tq-title"><h2 class="title" data-i18n-skip>${title}</h2></div>`}`,
+      );
+    }
     patch(
       heading,
-      html`<button class="btn btn-quiet btn-icon tq-back" type="button" aria-label="К списку переписок" data-chat-back>${icon("arrow-left")}</button>
+      html`${back}
         ${roomAvatarHtml(room)}
-        <div class="tq-title"><h2 class="title" data-i18n-skip>${title}</h2><p class="note">${members && html`<span>${members}</span> · `}${connectionHtml()}</p></div>
+        <div class="tq-title"><h2 class="title" data-i18n-skip>${room.title}</h2><p class="note">${aboutHtml(room)}${connectionHtml()}</p></div>
         <div class="tq-heading-tools">${roomToolsHtml(hasDetails)}</div>`,
     );
   }

@@ -4,7 +4,7 @@ import { paint } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
 import { readStored, writeStored } from "../../../lib/storage";
 import type { OpenChat } from "../service/service";
-import type { ChatView, Offer, RoomStay, ViewPart } from "./context";
+import type { ChatView, LostRoom, Offer, RoomStay, ViewPart } from "./context";
 import { createDialog } from "./dialog";
 import { createFrame } from "./frame";
 import { createMenu } from "./menu";
@@ -28,6 +28,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   const lastRoomKey = LAST_ROOM_KEY + chat.actor.id;
   let parts: readonly ViewPart[] = [];
   let stay: RoomStay | undefined;
+  let lost: LostRoom | undefined;
   let leaving = new AbortController();
   let noticeTimer: ReturnType<typeof setTimeout>;
   let offered: Offer | undefined;
@@ -41,6 +42,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     place,
     stay: () => stay,
     room: () => (stay ? chat.rooms.of(stay.roomId) : undefined),
+    lostRoom: () => lost,
     open,
     leaveRoom,
     notice,
@@ -94,6 +96,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   function endStay(): void {
     if (stay) for (const part of parts) part.leave?.(stay);
     stay = undefined;
+    lost = undefined;
     leaving.abort();
   }
 
@@ -102,6 +105,19 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     root.dataset.pane = "rooms";
     view.showDetails(undefined);
     repaint();
+  }
+
+  /** Whoever writes just then would go on in another room. So the pane stays with what was typed, and the focus in it. */
+  function loseRoom(title: string): void {
+    const fields = [...root.querySelectorAll<HTMLTextAreaElement>("[data-compose-text]")];
+    const text = fields.flatMap(({ value }) => value.trim() || []).join("\n\n");
+    const isInRoom = root.contains(document.activeElement) && !place("rooms").contains(document.activeElement);
+    endStay();
+    lost = { title, text };
+    notice("");
+    view.showDetails(undefined);
+    repaint();
+    if (isInRoom) (place("feed").querySelector("textarea") ?? place("feed")).focus();
   }
 
   async function open(roomId: string, messageId?: number): Promise<boolean> {
@@ -124,7 +140,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   signal.addEventListener("abort", () => clearTimeout(noticeTimer));
   parts = createParts(view);
-  chat.news.on("roomGone", (roomId) => roomId === stay?.roomId && leaveRoom(), signal);
+  chat.news.on("roomGone", (roomId, title) => roomId === stay?.roomId && loseRoom(title), signal);
   chat.news.on("said", (roomId, ...told) => roomId === stay?.roomId && notice(...told), signal);
   bindActions(chat.host, place("status"), { click: { "chat-offer": takeOffer } }, signal);
   const wasInRoom = root.dataset.pane === "conversation";

@@ -6,6 +6,9 @@ import { parseTimestamp } from "../../../lib/domain/dates";
 import { serverNow } from "../../../lib/net/server-clock";
 import { twoDigits } from "../../../lib/text";
 
+/** In a conversation with somebody who has left. */
+export const NOBODY_READS = "Доступ закрыт: сообщения никто не прочитает";
+
 /** A picture that the browser can show in place. */
 export function isPhoto({ mime }: Pick<ChatAttachment, "mime">): boolean {
   return /^image\/(a?png|jpeg|webp|gif|avif)$/.test(mime);

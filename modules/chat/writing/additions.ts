@@ -9,7 +9,7 @@ import { createMore } from "./more";
 import { createRecipients } from "./recipients";
 
 interface ComposerFlags {
-  /** Files of this draft are still on their way: the message has to wait for them. */
+  /** Files of this draft are still on their way: the message goes with the last of them. */
   isUploading?: boolean;
   isRecording?: boolean;
   /** A recording waits to be heard and sent: `send` of the same addition takes the press on "send" over. */

@@ -7,8 +7,9 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { ChatView, ViewPart } from "../view/context";
 import { previewHtml } from "../view/words";
 import { type ComposerAddition, createAdditions } from "./additions";
-import { type Draft, type DraftPlace, EMPTY_DRAFT, hasContent, isSamePlace } from "./draft";
-import { MOST, NO_SPACE } from "./entries";
+import { type Draft, type DraftPlace, hasContent, isSamePlace } from "./draft";
+import { MOST } from "./entries";
+import { sendDraft } from "./sending";
 import "./writing.css";
 
 const TALLEST_PX = 140;
@@ -60,7 +61,7 @@ const hasKeyboard = () => matchMedia("(hover: hover) and (pointer: fine)").match
 
 export function createComposer(view: ChatView, options: ComposerOptions): Composer {
   const { chat, signal } = view;
-  const { drafts, queue, edits } = chat;
+  const { drafts, edits } = chat;
   const { host, place, placeholder = "Сообщение" } = options;
   let additions: readonly ComposerAddition[] = [];
 
@@ -73,7 +74,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const edit = edits.of(own);
     const has = (flag: keyof (typeof flags)[number]) => flags.some((each) => each[flag]);
     const hasVoice = has("hasVoice");
-    const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft()) || hasVoice;
+    const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft()) || hasVoice || has("isUploading");
     return {
       place: own,
       draft: draft(),
@@ -122,9 +123,10 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   }
 
   function sendHtml(state: ComposerState): Html | false {
-    const { hasContent: isFilled, isEditing, isUploading, isRecording, isBusy } = state;
+    const { hasContent: isFilled, isEditing, isUploading, isRecording, isBusy, hasVoice, draft: sent } = state;
     if (!isFilled && !isEditing) return false;
-    const isDisabled = !isFilled || isUploading || isRecording || isBusy;
+    const isHeld = isUploading && (isEditing || hasVoice || sent.goesOnceUploaded);
+    const isDisabled = !isFilled || isHeld || isRecording || isBusy;
     const label = isEditing ? "Сохранить изменения" : "Отправить сообщение";
     return html`<button class="btn btn-main btn-icon tq-send" type="button" data-act="send" aria-label="${label}"${
       isDisabled && html` disabled`
@@ -137,6 +139,11 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       isOffered &&
       html`<button class="btn btn-sm" type="button" data-act="send-text-only">Отправить только текст</button>`
     );
+  }
+
+  function waitsHtml({ draft: { goesOnceUploaded }, isUploading, isEditing }: ComposerState): Html | false {
+    const isWaiting = goesOnceUploaded && isUploading && !isEditing;
+    return isWaiting && html`<p class="note" role="status">Уйдёт, как только загрузится вложение</p>`;
   }
 
   function fit(): void {
@@ -156,7 +163,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const parts = (name: "strip" | "tools" | "ending") => additions.map((addition) => addition[name]?.(state));
     patch(
       host,
-      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}${unsavedHtml(own)}</div>
+      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${waitsHtml(state)}${textOnlyHtml(state)}${unsavedHtml(own)}</div>
       <div class="tq-write">
         <div class="tq-compose-tools">${!state.isEditing && html`<button class="btn btn-quiet btn-icon" type="button" aria-label="Прикрепить" aria-haspopup="menu" data-act="attach">${icon("paperclip")}</button>`}${parts("tools")}</div>
         <textarea class="input" rows="1" maxlength="${MOST.text}" placeholder="${placeholder}" aria-label="${placeholder}" data-compose-text></textarea>
@@ -169,35 +176,25 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     fit();
   }
 
+  /** What was sent before it was changed waits for another press. */
   function change(fields: Partial<Draft>): void {
     const own = place();
-    if (own) drafts.change(own, fields);
-  }
-
-  function sendDraft(own: DraftPlace, isTextOnly = false): void {
-    const whole = drafts.of(own);
-    const sent = isTextOnly ? { ...whole, uploads: [] } : whole;
-    if (!hasContent(sent)) return;
-    const [first, ...others] = sent.sendMode === "separate" ? sent.uploads : [];
-    const messages = others.length
-      ? [{ ...own, ...sent, uploads: first ? [first] : [] }, ...others.map((file) => ({ ...own, uploads: [file] }))]
-      : [{ ...own, ...sent }];
-    const { uploads, uploadOrder, sendMode } = whole;
-    if (!queue.sendAll(messages)) view.notice(NO_SPACE, true);
-    else drafts.change(own, { ...EMPTY_DRAFT, ...(isTextOnly && { uploads, uploadOrder, sendMode }) });
+    if (own) drafts.change(own, { ...fields, goesOnceUploaded: false });
   }
 
   async function send(): Promise<void> {
     const own = place();
     if (!own) return;
     const state = stateOf(own);
-    if (state.isUploading) return view.notice("Вложение ещё загружается — отправь сообщение после завершения.");
+    if (state.isUploading && (state.isEditing || state.hasVoice))
+      return view.notice("Вложение ещё загружается — отправь сообщение после завершения.");
     if (state.isRecording) return view.notice("Останови запись перед отправкой.", true);
     if (state.isBusy) return;
     // Also beside a voice note, which waits on.
     if (state.isEditing) await edits.save(own);
     else if (state.hasVoice) await additions.find((addition) => addition.flags?.().hasVoice)?.send?.();
-    else sendDraft(own);
+    else if (state.isUploading) drafts.change(own, { goesOnceUploaded: true });
+    else sendDraft(chat, own);
   }
 
   function cancelContext(): void {
@@ -247,7 +244,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const own = place();
     if (name === "attach") return openMenu(control);
     if (name === "send") return send();
-    if (name === "send-text-only") return own && sendDraft(own, true);
+    if (name === "send-text-only") return own && sendDraft(chat, own, true);
     if (name === "cancel-context") return cancelContext();
     if (name === "require-ack") return change({ requireAcknowledgement: !draft().requireAcknowledgement });
     if (own && (name === "draft-own" || name === "draft-other"))

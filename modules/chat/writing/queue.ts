@@ -5,6 +5,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
+import { NOBODY_READS } from "../view/words";
 import { type ColdAccess, coldObstacle, confirmColdAccess, isOfOtherLogin, provesColdText } from "./cold";
 import {
   batchPrefix,
@@ -134,7 +135,7 @@ export function createQueue(chat: ChatParts): Queue {
     const room = rooms.of(entry.roomId);
     if (room && !message.threadRootId && message.id > (room.lastMessage?.id ?? 0))
       rooms.put({ ...room, lastMessage: message });
-    news.tell("said", entry.roomId, "Сообщение отправлено");
+    news.tell("said", entry.roomId, room?.peer?.hasLeft ? NOBODY_READS : "Сообщение отправлено");
   }
 
   /** Answers whether the room's next message may follow. */

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Уйдёт, как только загрузится вложение": ["Will go once the attachment has loaded", "Пойдзе, як толькі загрузіцца ўкладанне", "Тіркеме жүктелген бойда кетеді"],
   "Сообщение удалено.": ["The message was deleted.", "Паведамленне выдалена.", "Хабарлама жойылды."],
   "Набранный текст остаётся в поле.": ["What you typed stays in the field.", "Набраны тэкст застаецца ў полі.", "Терілген мәтін өрісте қалады."],
   "Не хватает места для очереди.": ["There is no space for the queue.", "Не хапае месца для чаргі.", "Кезекке орын жетпейді."],

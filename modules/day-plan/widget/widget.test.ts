@@ -66,7 +66,7 @@ test("a failed read keeps the plan without its approval, and a denial keeps noth
   failure.off();
   server.switches.takeCity("manager", "severogorsk");
   press(place, "widget-retry");
-  await expect.poll(() => textOf(place)).toContain("Нет доступа к этому городу");
+  await expect.poll(() => textOf(place)).toContain("Нет доступа к городу Северогорск");
   expect(textOf(place)).not.toContain("₽");
 });
 

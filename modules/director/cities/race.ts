@@ -8,7 +8,7 @@ import { sumOf } from "../../../lib/domain/money";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { percent, ratio } from "../../../lib/screen/rail-figures";
+import { percent } from "../../../lib/screen/rail-figures";
 import { roubles } from "../format";
 
 interface RaceMode {
@@ -24,8 +24,8 @@ export const BY_TURNOVER: RaceMode = {
   label: "Оборот",
   title: "Города по обороту",
   scoreOf: ({ oborot }) => oborot,
-  details: ({ oborot, days, addonSales }) => [
-    days > 0 && `${roubles(ratio(oborot, days))}/дн`,
+  details: ({ avgDay, addonSales }) => [
+    avgDay > 0 && `${roubles(avgDay)}/дн`,
     addonSales !== 0 && `доп ${roubles(addonSales)}`,
   ],
 };

@@ -6,7 +6,8 @@ import { monthLabelRu } from "../../../lib/domain/calendar";
 import { dottedDate, formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
-import { roubles } from "../format";
+import { monthRestHtml } from "../../../lib/screen/payments/month-rest";
+import { roubles, unpaidLeadersText } from "../format";
 import { lineHtml } from "./card";
 import { monthLabels } from "./status";
 
@@ -85,7 +86,7 @@ function tiesHtml(ties: NonNullable<MonthClosureStatus["preconditions"]["ties"]>
 }
 
 function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
-  const { preconditions, preview, previewError } = status;
+  const { month, preconditions, preview, previewError, rest } = status;
   const { open_days, pending_expenses, ties = [] } = preconditions;
   const obstacle = obstacleOf(status);
   const blocks = [
@@ -94,6 +95,7 @@ function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
     pending_expenses > 0 &&
       html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; после закрытия их можно будет одобрить, но не отклонить</p>`,
     ties.length > 0 && tiesHtml(ties),
+    monthRestHtml(month, rest, unpaidLeadersText),
     preview
       ? previewHtml(preview)
       : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),

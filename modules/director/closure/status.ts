@@ -4,6 +4,7 @@ import type { Reply } from "../../../contracts/reply";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, isRecord } from "../../../lib/parse";
+import { parseMonthRest } from "../../../lib/screen/payments/month-rest";
 import { createRead, type Read } from "../../../lib/screen/read";
 
 export const CLOSURE_PATH = "/api/dir/month-closure";
@@ -52,11 +53,12 @@ function filled<Value extends object>(sent: unknown, empty: Value): Value {
 
 function parseStatus(month: string, reply: Reply): MonthClosureStatus {
   if (!isStatusOf(month, reply)) throw new Error("Сервер вернул другой месяц. Повтори загрузку.");
-  const { info, preview } = reply;
+  const { info, preview, rest } = reply;
   return {
     ...filled({ ...reply }, { ok: reply.ok, month, ...NO_STATUS }),
     info: isRecord(info) ? filled(info, NO_CLOSURE) : undefined,
     preview: isRecord(preview) ? filled(preview, NO_PREVIEW) : undefined,
+    rest: parseMonthRest(rest),
   };
 }
 

@@ -33,8 +33,9 @@ interface MoneyColumn {
 const DECADE_RANGES = ["1–10", "11–20", "21–…"] as const;
 
 export function shownDays({ summary, today, showsEmpty }: Pick<DayList, "summary" | "today" | "showsEmpty">) {
+  // A day to come is not empty yet.
   return summary.days.filter(
-    (day) => showsEmpty || !isEmptyDay(day) || day.openCities.length > 0 || day.date === today,
+    (day) => (showsEmpty && day.date < today) || !isEmptyDay(day) || day.openCities.length > 0 || day.date === today,
   );
 }
 
@@ -88,7 +89,7 @@ function amountHtml(amount = 0): HtmlValue {
 
 function toolsHtml(list: DayList): Html {
   const areAllOpen = shownDays(list).every(({ date }) => list.open.has(date));
-  const emptyCount = list.summary.days.length - shownDays({ ...list, showsEmpty: false }).length;
+  const emptyCount = shownDays({ ...list, showsEmpty: true }).length - shownDays({ ...list, showsEmpty: false }).length;
   const folding = areAllOpen
     ? { label: "Свернуть все", icon: "chevrons-up" }
     : { label: "Развернуть все", icon: "chevrons-down" };

@@ -333,6 +333,7 @@ test("new shares are saved whatever their sum, and a removed partner's row takes
   await press("[data-dirb-pedit-del='1']");
   expect([textOf(".dirb-pedit-sum"), at("[data-dirb-pedit-label='1']")?.value]).toEqual(["Σ 99,5% — не 100%", "Иван"]);
   await press("[data-dirb-pedit-save]");
+  await until(() => textOf("#confirmDialog[open]")).toContain("0,5% не достанется никому.");
   await agree();
   await until(() => textOf(".dirb-partner[data-key=ivan] header")).toBe("Иван39,5%");
 });

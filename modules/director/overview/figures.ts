@@ -7,8 +7,8 @@ import type {
   SettlementEntry,
 } from "../../../contracts/director";
 import type { Period } from "../../../lib/domain/calendar";
-import { changePct, comparedMonths } from "../../../lib/domain/compared";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
+import { paceOf, sameDaysOf } from "../../../lib/domain/verdicts";
 
 /** A month as the overview shows it. */
 export interface ShownMonth {
@@ -49,13 +49,11 @@ export function sumIn<Day extends Pick<DirectorDay, "date">>(
 
 /** The finished days against the same ones of the month before. */
 export function changeOf({ summary, previous, today }: ShownMonth, amountOf: (day: DirectorDay) => number) {
-  const periods = comparedMonths(summary.month, today);
-  if (!periods) return null;
-  const before = sumIn(previous?.days ?? [], periods.previous, amountOf);
-  return changePct(sumIn(summary.days, periods.current, amountOf), before);
+  const days = [...summary.days, ...(previous?.days ?? [])];
+  return paceOf([sameDaysOf(summary.month, today, (period) => sumIn(days, period, amountOf))]);
 }
 
-export function paceOf(shown: ShownMonth, field: keyof DirectorFigures): number | null {
+export function paceIn(shown: ShownMonth, field: keyof DirectorFigures): number | null {
   return changeOf(shown, (day) => day[field] ?? 0);
 }
 

@@ -6,7 +6,7 @@ import { finSparkline } from "../../../lib/screen/charts/sparkline";
 import { changeHtml, heroCardsHtml, meterHtml, type Tile } from "../../../lib/screen/look/figures";
 import { percent } from "../../../lib/screen/rail-figures";
 import { roubles } from "../format";
-import { cutDay, daysUpTo, paceOf, partnerName, partnerShare, type ShownMonth, settlementOf } from "./figures";
+import { cutDay, daysUpTo, paceIn, partnerName, partnerShare, type ShownMonth, settlementOf } from "./figures";
 
 function amountHtml(key: string, amount: number): Html {
   return html`<span data-dirb-value-key="hero.${key}" data-dirb-value="${amount}">${roubles(amount)}</span>`;
@@ -38,7 +38,7 @@ function turnoverCard(shown: ShownMonth): Tile {
     icon: "banknote",
     tone: "info",
     figure: amountHtml("turnover", oborot),
-    change: dirbDeltaBadge(paceOf(shown, "oborot")),
+    change: dirbDeltaBadge(paceIn(shown, "oborot")),
     beside: dirSparkline(shown),
     note: dotted(notes.filter(Boolean)),
   };
@@ -51,7 +51,7 @@ function netCard(shown: ShownMonth): Tile {
     icon: "wallet",
     tone: "good",
     figure: amountHtml("net", chistaya),
-    change: dirbDeltaBadge(paceOf(shown, "net")),
+    change: dirbDeltaBadge(paceIn(shown, "net")),
     note: oborot > 0 ? `${percent(chistaya, oborot)}% от оборота` : "после расходов и ЗП",
   };
 }
@@ -61,7 +61,7 @@ function ownerCard(shown: ShownMonth): Tile[] {
   const owner = mainOwnerOf(summary.split.partners);
   if (!owner) return [];
   const { carryover, available, paid, balance } = settlementOf(summary, owner.key);
-  const change = paceOf(shown, dirShareField(owner.key));
+  const change = paceIn(shown, dirShareField(owner.key));
   const notes = [
     partnerName(owner),
     partnerShare(owner),

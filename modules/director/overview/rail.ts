@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
+import { unplannedText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { blockHead, emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
@@ -56,11 +57,13 @@ function dirBlockRatios({ summary: { kpis } }: ComparedMonth): Html {
 }
 
 function dirBlockForecast({ summary: { kpis } }: ComparedMonth): Html {
-  return listBlock("Прогноз месяца", roubles(kpis.forecast.monthForecast), [
-    ["Факт", roubles(kpis.forecast.factOborot)],
-    ["Средний день", roubles(kpis.forecast.avgDay)],
-    ["Выполнение", fmtPct(kpis.forecast.forecastDonePct)],
-  ]);
+  const { monthForecast, factOborot, avgDay, forecastDonePct, unplannedCities } = kpis.forecast;
+  const rows: Row[] = [
+    ["Факт", roubles(factOborot)],
+    ["Средний день", roubles(avgDay)],
+    ["Выполнение", fmtPct(forecastDonePct)],
+  ];
+  return listBlock("Прогноз месяца", roubles(monthForecast), rows, unplannedText(unplannedCities) || "");
 }
 
 function dirBlockSplit({ summary }: ComparedMonth): Html {

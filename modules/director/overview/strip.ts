@@ -10,13 +10,12 @@ import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { percent } from "../../../lib/screen/rail-figures";
 import { pluralize } from "../../../lib/text";
 import { fmtPct, roubles } from "../format";
-import { paceOf, type ShownMonth } from "./figures";
+import { paceIn, type ShownMonth } from "./figures";
 
 function stripDataOf(shown: ShownMonth) {
   const { summary, today } = shown;
   const { kpis, totals, days } = summary;
-  const { monthPlan, plannedOborot, forecastDonePct } = kpis.forecast;
-  const daysLeft = days.filter(({ date }) => date >= today).length;
+  const { monthPlan, forecastDonePct } = kpis.forecast;
   return {
     ...kpis,
     ...kpis.ratios,
@@ -24,9 +23,8 @@ function stripDataOf(shown: ShownMonth) {
     transfer: totals.transfer,
     regionalDirectorShare: totals.regionalDirectorShare,
     forecastPct: monthPlan > 0 ? forecastDonePct : undefined,
-    planNeedPerDay: daysLeft > 0 ? Math.ceil((monthPlan - plannedOborot) / daysLeft) : 0,
-    monthComplete: daysLeft === 0,
-    oborotDelta: paceOf(shown, "oborot"),
+    monthComplete: days.every(({ date }) => date < today),
+    oborotDelta: paceIn(shown, "oborot"),
   };
 }
 
@@ -73,7 +71,7 @@ function turnoverChip(data: DirectorStripData): Chip {
 }
 
 function planChip(data: DirectorStripData): Chip {
-  const { monthPlan, forecastPct, monthComplete, planNeedPerDay, monthForecast, avgDay, unplannedCities } = data;
+  const { monthPlan, forecastPct, monthComplete, neededPerDay, monthForecast, avgDay, unplannedCities } = data;
   if (forecastPct === undefined) {
     const note = noteOf(monthComplete ? "итог месяца" : "ожидаемо по темпу", `средний день ${roubles(avgDay)}`);
     return { caption: "Прогноз месяца", icon: "trending-up", amount: monthForecast, note };
@@ -81,7 +79,7 @@ function planChip(data: DirectorStripData): Chip {
   const note = noteOf(
     `выполнено ${forecastPct}%`,
     unplannedText(unplannedCities),
-    planNeedPerDay > 0 && `догнать: +${roubles(planNeedPerDay)}/день`,
+    neededPerDay !== null && `чтобы догнать — ${roubles(neededPerDay)}/день`,
     monthComplete && forecastPct >= 100 && "план взят ✅",
   );
   return { icon: "target", amount: monthPlan, body: progressHtml(forecastPct), note };

@@ -4,6 +4,7 @@ import { formatDayShort, isIsoDate } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { alsoDue } from "../../../lib/screen/appointment";
 import { createCommand } from "../../../lib/screen/command";
 import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -74,8 +75,11 @@ export function createLeaderCommands(director: Director) {
     const nameOfId = (id: string) => candidates.find((each) => String(each.tgId) === id)?.fullName ?? id;
     const seen = { tgId: String(candidates.find(({ selected }) => selected)?.tgId ?? "") };
     if (tgId === seen.tgId) return host.toast("Этот человек уже назначен");
-    const question = `Назначить ${name || `ID ${tgId}`} руководителем города? Роли в чатах и региональные назначения не изменятся.`;
-    if (!(await host.confirm(question)) || isReadOnly()) return;
+    const person = name || `ID ${tgId}`;
+    const due = await alsoDue(host, { city, post: "admin", person, currency: currencyOf(rowOf(city)) });
+    const question = `Назначить ${person} руководителем города?`;
+    const rest = "Роли в чатах и региональные назначения не изменятся.";
+    if (!(await host.confirm([question, due, rest].filter(Boolean).join(" "))) || isReadOnly()) return;
     const sending = saveRow(
       host,
       { mine: { tgId }, seen },
@@ -99,15 +103,16 @@ export function createLeaderCommands(director: Director) {
     if (isReadOnly() || !summary?.capabilities.canMarkLeaderSalary) return;
     const { city = "", date, amountMinor, paidMinor, leaderName } = button.dataset;
     const expectedAmountMinor = Number(amountMinor);
-    if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || expectedAmountMinor <= 0)
+    if (!city || !isIsoDate(date) || !Number.isSafeInteger(expectedAmountMinor) || !expectedAmountMinor)
       return host.toast("Не удалось определить выплату руководителя", "error");
     const currency = currencyOf(rowOf(city));
     const known = () => rowOf(city)?.leaderSalaryDays?.find((salaryDay) => salaryDay.date === date);
     const credit = creditText(known(), currency);
-    const [amount, day] = [globals.formatMoney(expectedAmountMinor / 100, currency), formatDayShort(date)];
-    const question = leaderName
-      ? `Отметить выплату ${amount} для ${leaderName} за ${day}?`
-      : `Отметить выплату ${amount} за ${day}?`;
+    const [amount, day] = [globals.formatMoney(Math.abs(expectedAmountMinor) / 100, currency), formatDayShort(date)];
+    const isReturn = expectedAmountMinor < 0;
+    const question = isReturn
+      ? `Отметить возврат ${amount} от ${leaderName} за ${day}?`
+      : `Отметить выплату ${amount} для ${leaderName} за ${day}?`;
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
     const isAgreed = await host.confirm([question, credit && `${credit}.`, warning].filter(Boolean).join(" "));
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
@@ -124,7 +129,7 @@ export function createLeaderCommands(director: Director) {
       if (outcome.kind !== "accepted") return;
       if (!isCurrent)
         return host.toast("Выплата отправлена — контекст изменился, проверьте результат после обновления", "warn");
-      host.toast(paidText(outcome.reply, currency), "success");
+      host.toast(isReturn ? "Возврат записан" : paidText(outcome.reply, currency), "success");
       return reads.loadDir(true);
     });
   }

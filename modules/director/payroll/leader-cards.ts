@@ -84,9 +84,9 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   </div>`;
 }
 
-/** Who leads the city no longer gets no next payment there, and a server without credits takes nothing off it. */
-function isPaidAgain({ leaderSalaryLeader, former }: LeaderCard, { credits, leaderName }: LeaderSalaryDay): boolean {
-  return !former && credits !== undefined && leaderName.trim() === leaderSalaryLeader?.name.trim();
+/** Nothing is taken off who leads no city any more, nor by a server without credits. */
+function overpaidText(day: LeaderSalaryDay): string {
+  return day.credits && !day.canMarkPaid ? "вычтем из следующей выплаты" : "нужна сверка";
 }
 
 /** A duel that nobody decides is found in the arena by its cities and its date. */
@@ -95,6 +95,10 @@ function obstacleHtml({ blockedReason = "", blockedByDuels, date }: LeaderSalary
   return blockedByDuels
     ? html`<span>${message}</span> · ${typed(blockedByDuels)} · <span>${formatDayShort(date)}</span>`
     : message;
+}
+
+function payText(amount: number, money: (amount: number) => string): string {
+  return amount < 0 ? `Отметить возврат ${money(-amount)}` : `Выплатить остаток ${money(amount)}`;
 }
 
 function paymentHtml(row: LeaderCard, { canMark, isBusy }: LeaderControls): Html {
@@ -110,7 +114,7 @@ function paymentHtml(row: LeaderCard, { canMark, isBusy }: LeaderControls): Html
   const next =
     canMark && payable && recipient
       ? html`${credit && html`<p class="dirb-rp-note">${credit}</p>`}<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-requires-write data-city="${row.city}" data-date="${payable.date}"
-          data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
+          data-amount-minor="${outstandingMinor(payable)}" data-paid-minor="${asNumber(payable.paidAmountMinor)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>${payText(outstandingMinor(payable) / 100, money)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
       : blocked?.blockedReason && noteHtml("lock-keyhole", obstacleHtml(blocked), "dirb-leader-pay-blocked");
   return html`<div class="dirb-leader-payment">
     ${
@@ -119,10 +123,10 @@ function paymentHtml(row: LeaderCard, { canMark, isBusy }: LeaderControls): Html
         : html`<p class="dirb-rp-note dirb-leader-paid is-muted">Выплат пока нет</p>`
     }
     ${reconciliation !== 0 && html`<p class="dirb-rp-note dirb-leader-reconcile ${reconciliation > 0 ? "is-positive" : "is-negative"}">Сверка после выплаты ${signedMoney(reconciliation, currency)}</p>`}
-    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · ${isPaidAgain(row, overpaid) ? "вычтем из следующей выплаты" : "нужна сверка"}</p>`}
+    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · ${overpaidText(overpaid)}</p>`}
     ${elsewhere.map(
       ({ date, amount, takenFrom }) =>
-        html`<p class="dirb-rp-note">Переплата ${money(amount)} за ${formatDayShort(date)} вычитается из выплаты за ${formatDayShort(takenFrom)}</p>`,
+        html`<p class="dirb-rp-note">Переплата ${money(amount)} за ${formatDayShort(date)} вычитается из выплаты за ${takenFrom}</p>`,
     )}
     ${next}
   </div>`;

@@ -65,13 +65,18 @@ export function recipientOf({ leaderSalaryResolved, leaderSalaryLeader, leaders 
   return { person: recipient ?? named, isResolved: recipient !== undefined, named };
 }
 
+/** «14.07 вт», with the city where that is another one. */
+function creditedDay({ date, city }: { date: string; city?: string }): string {
+  return formatDayShort(date) + (city ? ` (${city})` : "");
+}
+
 /** Names what makes a payment less than its day's pay; empty where nothing does. */
 export function creditText(day: LeaderSalaryDay | undefined, currency: string): string {
   const credits = day?.credits ?? [];
   if (!day || !credits.length) return "";
   const surplus = sumOf(credits, ({ amountMinor }) => amountMinor);
   const [pay, taken] = [owedMinor(day), surplus].map((minor) => globals.formatMoney(minor / 100, currency));
-  return `Начислено ${pay}, вычтена переплата ${taken} за ${credits.map(({ date }) => formatDayShort(date)).join(", ")}`;
+  return `Начислено ${pay}, вычтена переплата ${taken} за ${credits.map(creditedDay).join(", ")}`;
 }
 
 export function paymentsOf(row: CityRow) {
@@ -80,14 +85,17 @@ export function paymentsOf(row: CityRow) {
   const { salary, due } = amountsOf(row);
   const monthPaidMinor = row.leaderSalaryPaidMinor ?? Math.max(0, salary - due) * 100;
   return {
-    payable: days.find((day) => day.canMarkPaid && outstandingMinor(day) > 0),
+    /** Or, once nothing is left to pay, a surplus that comes back as money. */
+    payable:
+      days.find((day) => day.canMarkPaid && outstandingMinor(day) > 0) ??
+      days.find((day) => day.canMarkPaid && outstandingMinor(day) < 0),
     blocked: days.find((day) => !day.canMarkPaid && outstandingMinor(day) !== 0),
     overpaid: days.find((day) => outstandingMinor(day) < 0),
-    /** Got too much, and another month's payment makes up for it. */
+    /** Got too much, and a payment of another month or city makes up for it. */
     elsewhere: days.flatMap(({ date, credits = [] }) =>
       credits
-        .filter((credit) => credit.amountMinor < 0 && !days.some((day) => day.date === credit.date))
-        .map((credit) => ({ date, amount: -credit.amountMinor / 100, takenFrom: credit.date })),
+        .filter((credit) => credit.amountMinor < 0 && (credit.city || !days.some((day) => day.date === credit.date)))
+        .map((credit) => ({ date, amount: -credit.amountMinor / 100, takenFrom: creditedDay(credit) })),
     ),
     paidDayCount,
     paid: (paidDayCount ? sumOf(days, (day) => asNumber(day.paidAmountMinor)) : monthPaidMinor) / 100,

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { DirectorPayrollReply } from "../../../contracts/director";
 import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
 import { leaderOf } from "../../../server/cities/leaders";
 import { cityByCode } from "../../../server/ground/rights";
@@ -17,6 +18,9 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
   expect(offeredDay("kedrovsk")).toBeUndefined();
   await userEvent.selectOptions(element(`${card("kedrovsk")} select`) ?? document.body, "Инна Ракитина");
   await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
+  const due =
+    /получит и доли за дни, на которые никто не был назначен: с 01\.01\.2026 это [\d\s]+₽\. Доля за 16\.07 чт перейдёт целиком/;
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(due);
   await agree();
   await expect.poll(lastToast).toBe("Инна Ракитина назначен руководителем города");
 
@@ -51,6 +55,27 @@ test("a former leader's pay stands under their own name, and is paid there", asy
   await agree();
   await expect.poll(lastToast).toBe("Выплата руководителю записана");
   await expect.poll(due).toBe(before - paid);
+});
+
+test("what a former leader got too much is marked as returned by the same button", async () => {
+  const { server, lastToast, reload } = await openView("payroll", "director");
+  const post = (path: string, body: object) => server.api("owner").post(path, { city: "severogorsk", ...body });
+  await post("/api/director/city-leader", { tgId: server.account("admin").id });
+  const { byCity } = (await server.api("owner").get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body;
+  const days = byCity.find(({ city }) => city === "severogorsk")?.leaderSalaryDays ?? [];
+  for (const { date, salaryMinor: expectedAmountMinor } of days.filter(({ paid }) => !paid))
+    await post("/api/director/city-leader-salary/mark", { date, paid: true, expectedAmountMinor });
+  await post("/api/expenses", { kind: "expense", date: "2026-07-15", amount: 10_000, category: "Прочее" });
+  await reload();
+  const former = "#dirbLeaderPayroll [aria-label='Ольга Громова']";
+  const button = () => element(`${former} [data-dirb-leader-salary-mark]`);
+  await expect.poll(() => textOf(`${former} [data-dirb-leader-salary-mark]`)).toMatch(/^Отметить возврат 3 000 ₽/);
+  button()?.click();
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(/возврат .+ от Ольга Громова за/);
+  await agree();
+  await expect.poll(lastToast).toBe("Возврат записан");
+  await expect.poll(() => textOf(`${former} .dirb-rp-salary .figure`)).toBe("0 ₽");
+  expect(button()).toBeNull();
 });
 
 test("a leader whom a partner has named meanwhile is replaced only knowingly", async () => {

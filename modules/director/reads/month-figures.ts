@@ -48,6 +48,7 @@ function cityOf(row: Fields): DirectorCityRow {
     oborot: asNumber(row.oborot),
     net: asNumber(row.net),
     days: asNumber(row.days),
+    avgDay: asNumber(row.avgDay),
     addonSales: asNumber(row.addonSales),
     addonCompany: asNumber(row.addonCompany),
     transfer: asNumber(row.transfer),
@@ -92,6 +93,7 @@ function kpisOf(value: unknown): DirectorMonth["kpis"] {
       monthPlan: asNumber(forecast.monthPlan),
       plannedOborot: asNumber(forecast.plannedOborot, figure("oborot")),
       unplannedCities: asNumber(forecast.unplannedCities),
+      neededPerDay: asFigure(forecast.neededPerDay),
       forecastDonePct: asFigure(forecast.forecastDonePct) ?? undefined,
     },
   };

@@ -3,11 +3,17 @@ import { createStillList } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { addMonthsIso } from "../../../lib/domain/calendar";
+import { withQuery } from "../../../lib/net/api";
+import { monthRestHtml, parseMonthRest } from "../../../lib/screen/payments/month-rest";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
 import { bindShipmentCells, createSentSwitch } from "../../../lib/screen/payments/shipment-controls";
 import { shipmentsOf } from "../../../lib/screen/payments/stores";
+import { createRead } from "../../../lib/screen/read";
+import { CLOSURE_PATH } from "../closure/status";
 import type { Director, Part } from "../context";
 import { dirFinanceReadOnly } from "../finance/access";
+import { unpaidLeadersText } from "../format";
 import { cityTransfers, datesUntil, type Proofs, type TransferDay } from "./model";
 import { transfersHtml } from "./view";
 
@@ -18,6 +24,13 @@ export function createTransfersPanel(director: Director): Part {
   const sent = createSentSwitch(host, { readAgain, repaint: renderDirbShip });
   /** A day that is marked stays where it is, for its receipt or a second thought, until the hand leaves. */
   const still = createStillList<string>(dirbShip, (key) => key, renderDirbShip, host.signal);
+  /** The running month says nothing of what the last one owes. */
+  const earlier = createRead(host, {
+    url: () => withQuery(CLOSURE_PATH, { month: addMonthsIso(director.month(), -1) }),
+    parse: ({ rest }) => parseMonthRest(rest),
+    paint: renderDirbShip,
+    failure: "Ошибка",
+  });
   const canMark = () => canMarkShipment(state) && !dirFinanceReadOnly(state, reads.data);
   const canAttach = () => canAttachReceipt(state) && !dirFinanceReadOnly(state, reads.data);
 
@@ -49,6 +62,7 @@ export function createTransfersPanel(director: Director): Part {
     const open = new Set(still.hold(unsettled, month).map(({ row }) => row));
     const view = transfersHtml({
       month,
+      earlier: monthRestHtml(addMonthsIso(month, -1), earlier.data, unpaidLeadersText),
       cities,
       isOpen: (city, day) => open.has(keyOf(city, day)),
       isCurrent: reads.areAmountsCurrent(),
@@ -61,5 +75,13 @@ export function createTransfersPanel(director: Director): Part {
 
   bindShipmentCells(host, dirbShip, { canMark, canAttach, toggle: sent.toggle, onListed: readAgain });
   reads.on("transfers", renderDirbShip);
-  return { views: ["transfers"], paint: renderDirbShip, leave: () => patch(dirbShip, html``) };
+  reads.on("month", () => director.shows("transfers") && earlier.refresh());
+  return {
+    views: ["transfers"],
+    paint({ revalidate }) {
+      renderDirbShip();
+      if (revalidate && director.shows("transfers")) void earlier.load();
+    },
+    leave: () => patch(dirbShip, html``),
+  };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ShipmentMarksRecord } from "../../../contracts/summary";
 import { startInProcess } from "../../../server/in-process";
+import { startClock } from "../../../tests/support/running-clock";
 import { element, openView, press, textOf } from "../view.fixture";
 
 const card = (city: string) => `.dirb-ship-card[data-key="${city}"]`;
@@ -44,4 +45,13 @@ test("a city whose marks did not come shows dashes and no action, and the others
   expect(textOf(`${card("kedrovsk")} header .note`)).toBe("Отправлено — · чеков —");
   expect(element(`${card("kedrovsk")} :is(.ship-toggle, [data-ship-attach])`)).toBeNull();
   expect(textOf(".dirb-ship-review")).toContain("Неподтверждённые счётчики показаны прочерком.");
+});
+
+test("on the 1st, when the month has hardly begun, the last one's rest is named", async () => {
+  const now = Date.parse("2026-08-01T12:00:00+03:00");
+  startClock(now);
+  await openView("transfers", "owner", { server: startInProcess({ now }) });
+  await expect
+    .poll(() => textOf("#dirbShip .notice-row"))
+    .toMatch(/^Июль 2026 · компании не отправлено [\d ]+ ₽.* · руководителям не выплачено [\d ]+ ₽/);
 });

@@ -17,6 +17,8 @@ import "./transfers.css";
 interface TransfersView {
   month: string;
   cities: readonly CityTransfers[];
+  /** What the month before still owes. */
+  earlier?: Html;
   /** The amounts are those of the last month read, which ended well. */
   isCurrent: boolean;
   monthRead: "failed" | "running" | "idle";
@@ -89,9 +91,9 @@ function cardHtml(view: TransfersView, city: CityTransfers): Html {
 }
 
 export function transfersHtml(view: TransfersView): Html {
-  const { cities, month, isCurrent, monthRead } = view;
+  const { cities, month, earlier, isCurrent, monthRead } = view;
   if (!cities.length)
-    return html`<div class="panel">${emptyHtml({ icon: "receipt", title: "За этот месяц ещё нет отправок." })}</div>`;
+    return html`${earlier}<div class="panel">${emptyHtml({ icon: "receipt", title: "За этот месяц ещё нет отправок." })}</div>`;
   const areConfirmed = cities.every(({ isConfirmed }) => isConfirmed);
   const { listed, sent, withReceipt } = countersOf(cities.flatMap(({ days }) => days));
   const percent = listed ? Math.round((sent * 100) / listed) : 0;
@@ -103,6 +105,7 @@ export function transfersHtml(view: TransfersView): Html {
         <h3 class="title">${icon("receipt")}<span>Переводы · ${monthLabelRu(month)}</span></h3>
         <p class="note">${areConfirmed ? `Отправлено ${sent}/${listed} · чеков ${withReceipt} · ${percent}%` : UNKNOWN_COUNTERS}</p>
       </div>
+      ${earlier}
       ${
         !(areConfirmed && isCurrent) &&
         html`<p class="${classes("note dirb-ship-review", monthRead !== "running" && "tone-warn")}" role="status"><span>${WHY_LOCKED[monthRead]}</span> <span>Действия доступны после подтверждения текущих сумм.</span> <span>${counters}</span></p>`

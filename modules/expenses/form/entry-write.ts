@@ -107,7 +107,10 @@ export function createEntryWriter(host: Host) {
   }
 
   function meansAnother({ amount, date }: ExpenseFields, latest: Record<string, unknown>): Promise<boolean> {
-    const question = `Такой же расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже записан${equalRecordNote(latest)}. Записать ещё один?`;
+    const [sum, day, note] = [globals.formatMoney(amount), dottedDate(date), equalRecordNote(latest)];
+    const question = latest.isOther
+      ? `Такая же сумма ${sum} за ${day} уже записана${note}. Записать и этот расход?`
+      : `Такой же расход на ${sum} за ${day} уже записан${note}. Записать ещё один?`;
     const labels = { okLabel: "Записать ещё один", cancelLabel: "Не записывать" };
     return decide(question, labels, "Сохрани ещё раз и выбери, нужен ли второй такой же расход");
   }

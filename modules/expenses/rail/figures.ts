@@ -10,7 +10,8 @@ export interface RailView {
   /** The kind on the board. */
   shown: KindRows;
   report: Report | undefined;
-  /** The city's current month. */
+  /** The city's running day, and its month. */
+  today: string;
   month: string;
   chosenCategory: string;
   mayApprove: boolean;
@@ -36,11 +37,19 @@ export function pendingOf({ data }: RailView) {
   return { count: expense.pendingCount + ad.pendingCount, sum: expense.pendingTotal + ad.pendingTotal };
 }
 
-/** The month goes on as it went up to its last day with spending. Nothing before there is such a day. */
-export function forecastOf({ data, month }: RailView) {
+/** The month goes on as its finished days went, also those without spending. Nothing while all of them were. */
+export function forecastOf({ data, month, today }: RailView) {
   const days = Object.entries(data.rail.days).filter(([date]) => date.startsWith(month));
-  if (!days.length) return undefined;
-  const spent = sum(days.map(([, amount]) => amount));
-  const perDay = ratio(spent, Math.max(...days.map(([date]) => Number(date.slice(8)))));
-  return { spent, perDay, dayCount: days.length, total: perDay * datesOfMonth(month).length };
+  const spentBy = (isCounted: (date: string) => boolean) =>
+    sum(days.map(([date, amount]) => (isCounted(date) ? amount : 0)));
+  const finished = spentBy((date) => date < today);
+  if (!finished) return undefined;
+  const [spent, passed] = [spentBy(() => true), Number(today.slice(8)) - 1];
+  const perDay = ratio(finished, passed);
+  const onDay = Math.max(
+    perDay,
+    spentBy((date) => date === today),
+  );
+  const total = finished + onDay + perDay * (datesOfMonth(month).length - passed - 1);
+  return { spent, perDay, dayCount: days.length, total: Math.max(spent, total) };
 }

@@ -22,6 +22,7 @@ export function createRail(book: Book, report: () => Report | undefined) {
       data,
       shown: data[book.kind()],
       report: report(),
+      today: book.host.city.businessDate(),
       month: book.currentMonth(),
       chosenCategory: book.filters.category,
       // The classic list has these buttons in its own head.

@@ -2,7 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { ShownEvent } from "../../../lib/domain/audit/merge";
 import { tellEnding } from "../../../lib/screen/ending";
-import { equalRecordNote } from "../../../lib/screen/equal-record";
+import { equalExpenseText } from "../../../lib/screen/equal-record";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { EventWrites } from "./writes";
@@ -16,7 +16,7 @@ export function createUndo(host: Host, writes: EventWrites) {
     const twins = saves.flatMap(({ undo: { twins: equal = [] } }) => equal);
     const [latest] = twins;
     const question = latest
-      ? `Отменить это изменение? Такой же расход уже записан${equalRecordNote(latest)}. После отмены их будет два.`
+      ? ["Отменить это изменение?", equalExpenseText(latest), "После отмены их будет два."].join(" ")
       : "Отменить это изменение? Будет создана отдельная запись аудита.";
     if (!(await host.confirm(question, { okLabel: "Отменить изменение", cancelLabel: "Не отменять" }))) return false;
     // Nobody has to say why, so dismissing this question goes on.

@@ -19,7 +19,7 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
   const { finance } = (
     await server.api("manager").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TEST_DATE}`)
   ).body;
-  expect(textOf(".homeb-takings")).toBe(written(finance.sum));
+  expect(textOf(".homeb-takings")).toBe(written(finance.oborot));
   expect(textOf(".homeb-tiles")).toContain(
     `Чистыми ${written(finance.net)} Выходов 9 К отправке ${written(finance.transfer)}`,
   );
@@ -28,7 +28,7 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
 
   // The memes and the pace arrive by reads of their own.
   await expect.poll(() => findAll(".meme").length).toBe(2);
-  await expect.poll(() => textOf("#homebCashPace")).toContain(written(finance.sum));
+  await expect.poll(() => textOf("#homebCashPace")).toContain(written(finance.oborot));
   await new Promise(requestAnimationFrame);
   const touches: MutationRecord[] = [];
   const observer = new MutationObserver((records) => touches.push(...records));
@@ -50,7 +50,7 @@ test("the hero's percentage leaves out a city that has no plan", async () => {
   const { finance, day } = (
     await server.api("owner").get<WorkDayReply>(`/api/work-day?city=${first?.city.code}&date=${TEST_DATE}`)
   ).body;
-  expect(textOf(".homeb-percent")).toBe(`${Math.round((finance.sum / day.plan) * 100)}%`);
+  expect(textOf(".homeb-percent")).toBe(`${Math.round((finance.oborot / day.plan) * 100)}%`);
 });
 
 test("every sum wears its own currency whichever city is current, and live figures move no card", async () => {

@@ -50,7 +50,7 @@ export function heroHtml(view: BoardView): Html {
       ? waitingHtml("Загружаю данные дня…")
       : waitingHtml("Данные дня пока недоступны", false);
 
-  const { collectedToday: collected, planToday: plan, percentToPlan: percent, yesterdayByNow } = myDay.snapshot;
+  const { collectedToday: collected, addonSales, planToday: plan, percentToPlan: percent } = myDay.snapshot;
   const isOver = view.dayKind === "other";
   const tone = planTone(percent);
   const others = Object.values(dashboard.currencyBuckets).filter(
@@ -68,10 +68,11 @@ export function heroHtml(view: BoardView): Html {
           : html`<strong class="homeb-calm">Сбор ещё не начался</strong>`
       }
       ${others.map(({ revenue, currencyCode }) => html`<b class="homeb-other">+ ${money(revenue, currencyCode)}</b>`)}
-      ${changeHtml(changeAgainst(collected, yesterdayByNow), { suffix: isOver ? "к дню раньше" : "ко вчера к этому часу" })}
+      ${changeHtml(changeAgainst(collected, myDay.snapshot.yesterdayByNow), { suffix: isOver ? "к дню раньше" : "ко вчера к этому часу" })}
       ${collected > 0 && plan > 0 && html`<b class="homeb-percent ${toneClass(tone)}">${percent}%</b>`}
     </div>
     ${plan > 0 && meterHtml({ value: percent, of: 100, tone, size: "thick" })}
+    ${addonSales > 0 && html`<span class="note">вместе с допродажами ${money(addonSales, myDay.currencyCode)}</span>`}
   </div>
   <div class="homeb-tiles">${sideTiles(view, myDay).map(tileHtml)}</div>`;
 }

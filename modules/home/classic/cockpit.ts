@@ -21,14 +21,15 @@ const TRENDS = {
   down: { icon: "trending-down", tone: "bad" },
 } as const;
 
-function trendOf(snapshot: MyDaySnapshot): [text: string, direction: keyof typeof TRENDS] {
+function trendOf(snapshot: MyDaySnapshot, isOver: boolean): [text: string, direction: keyof typeof TRENDS] {
   const { collectedToday: today, yesterdayByNow: yesterday, planToday } = snapshot;
   if (!today || !(planToday || yesterday)) return ["первые цифры дня", "flat"];
   const percent = Math.round(snapshot.percentToPlan);
   if (planToday) return [`${percent}% от плана`, percent >= 100 ? "up" : percent >= 70 ? "flat" : "down"];
   const change = Math.round(((today - yesterday) / yesterday) * 100);
   const signed = `${change > 0 ? "+" : change < 0 ? "−" : ""}${Math.abs(change)}`;
-  return [`${signed}% ко вчера к этому часу`, change > 0 ? "up" : change < 0 ? "down" : "flat"];
+  const text = isOver ? `${signed}% к дню раньше` : `${signed}% ко вчера к этому часу`;
+  return [text, change > 0 ? "up" : change < 0 ? "down" : "flat"];
 }
 
 /** The weightiest first. */
@@ -84,24 +85,29 @@ function sharesHtml({ split }: MyDayReply): HtmlValue {
   return panelHtml({ title: "Твои деньги", icon: "wallet", note: monthLabelRu(split.month), isFlush: true, body });
 }
 
-function figureHtml({ snapshot, leaderboard, currencyCode }: MyDayReply): Html {
+function figureHtml({ snapshot, leaderboard, currencyCode }: MyDayReply, isOver: boolean): Html {
   const { collectedToday, yesterdayCollected, toShipTotal, toShipCities } = snapshot;
-  const [text, direction] = trendOf(snapshot);
+  const [text, direction] = trendOf(snapshot, isOver);
   const trend = TRENDS[direction];
   const sentence: HtmlValue[] = [
-    `Сеть: сегодня ${money(collectedToday, currencyCode)}`,
-    `вчера ${money(yesterdayCollected, currencyCode)}`,
+    isOver
+      ? `Сеть: за день ${money(collectedToday, currencyCode)}`
+      : `Сеть: сегодня ${money(collectedToday, currencyCode)}`,
+    isOver
+      ? `днём раньше ${money(yesterdayCollected, currencyCode)}`
+      : `вчера ${money(yesterdayCollected, currencyCode)}`,
   ];
   if (toShipTotal)
     sentence.push(
       html`<span>к отправке ${money(toShipTotal, currencyCode)}</span>${toShipCities > 0 && html` (<span>${citiesText(toShipCities)}</span>)`}`,
     );
   const [best] = [...leaderboard.cities].sort((first, second) => second.revenue - first.revenue);
+  const leader = best && `${best.title || best.city} — ${isOver ? "лучший за день" : "лучший сегодня"}`;
   const mood = best?.revenue
-    ? calmHtml(`${best.title || best.city} — лучший сегодня · ${money(best.revenue, currencyCode)}`, "flame")
+    ? calmHtml(`${leader} · ${money(best.revenue, currencyCode)}`, "flame")
     : calmHtml(CALM, "shield-check");
   return html`<section class="panel titled myday-figure">${tileHtml({
-    caption: "Сбор по сети сегодня",
+    caption: isOver ? "Сбор по сети за день" : "Сбор по сети сегодня",
     icon: "banknote",
     size: "lead",
     figure: countedHtml(collectedToday, currencyCode, 900),
@@ -110,6 +116,6 @@ function figureHtml({ snapshot, leaderboard, currencyCode }: MyDayReply): Html {
   })}${mood}</section>`;
 }
 
-export function cockpitHtml(reply: MyDayReply): Html {
-  return html`<div id="myDayCockpit">${panelGridHtml([figureHtml(reply), burningHtml(reply), sharesHtml(reply)])}</div>`;
+export function cockpitHtml(reply: MyDayReply, isOver: boolean): Html {
+  return html`<div id="myDayCockpit">${panelGridHtml([figureHtml(reply, isOver), burningHtml(reply), sharesHtml(reply)])}</div>`;
 }

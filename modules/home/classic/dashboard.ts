@@ -14,6 +14,7 @@ import { globals } from "../../../lib/globals";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
+import { dayKindOf } from "../board/view";
 import type { Home, Part } from "../context";
 import { ownDayHtml, withoutPlanText } from "../format";
 import { CITY_STATUS, money } from "./rows";
@@ -30,7 +31,8 @@ function planBarHtml(plan: number, percent: number): Html {
   return meterHtml({ value: plan ? percent : 0, of: 100, tone: plan ? tone : "muted" });
 }
 
-function totalsHtml({ totals, cities, currencyBuckets, mixedCurrency, currencyCode }: HomeDashboardReply): Html {
+function totalsHtml(reply: HomeDashboardReply, isOver: boolean): Html {
+  const { totals, cities, currencyBuckets, mixedCurrency, currencyCode } = reply;
   const { plan, percentToPlan, citiesAtRisk } = totals;
   const figure = (name: "revenue" | "net") =>
     mixedCurrency
@@ -44,7 +46,7 @@ function totalsHtml({ totals, cities, currencyBuckets, mixedCurrency, currencyCo
   const planNote = plan ? dotted(planned.filter(Boolean)) : "план не задан";
   return heroCardsHtml([
     {
-      caption: "Оборот сегодня",
+      caption: isOver ? "Оборот за день" : "Оборот сегодня",
       icon: "banknote",
       tone: "info",
       figure: figure("revenue"),
@@ -52,7 +54,7 @@ function totalsHtml({ totals, cities, currencyBuckets, mixedCurrency, currencyCo
       note: mixedCurrency ? "валюты показаны раздельно" : planNote,
     },
     {
-      caption: "Чистая сегодня",
+      caption: isOver ? "Чистая за день" : "Чистая сегодня",
       icon: "wallet",
       tone: netTone(totals.net),
       figure: figure("net"),
@@ -147,7 +149,7 @@ function sortedCities({ cities, currencies }: HomeDashboardReply): HomeDashboard
   );
 }
 
-export function createDashboardBlocks({ host, dashboard }: Home): Part {
+export function createDashboardBlocks({ host, dashboard, date }: Home): Part {
   const elements = findElements({
     homeDashboard: "element",
     homeTotals: "element",
@@ -163,7 +165,7 @@ export function createDashboardBlocks({ host, dashboard }: Home): Part {
     const reply = isWanted ? dashboard.data : undefined;
     elements.homeDashboard.toggleAttribute("hidden", !reply);
     if (!reply) return;
-    patch(elements.homeTotals, totalsHtml(reply));
+    patch(elements.homeTotals, totalsHtml(reply, dayKindOf(date(), host.city) === "other"));
     patch(elements.homeAttention, attentionHtml(reply));
     patch(elements.homeCitiesMeta, citiesMetaHtml(reply.cities));
     patch(elements.homeCitiesGrid, html`${sortedCities(reply).map((row) => dashboardCityCard(row, reply.date))}`);

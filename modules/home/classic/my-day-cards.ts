@@ -36,19 +36,20 @@ const ACTIONS = [
 const planTone = (percent: number): Tone => (percent >= 100 ? "good" : percent >= 70 ? "warn" : "bad");
 const cardHtml = (id: string, panel: Panel) => panelHtml({ isFlush: true, marks: { id }, ...panel });
 
-function snapshotHtml({ snapshot, cities, currencyCode }: MyDayReply, isRegional: boolean): Html {
+function snapshotHtml({ snapshot, cities, currencyCode, view }: MyDayReply, isOver: boolean): Html {
   const { planToday, netToday, toShipCities } = snapshot;
+  const isRegional = view === "regional";
   const percent = Math.round(snapshot.percentToPlan);
   const planned = [`план ${money(planToday, currencyCode)}`, `${percent}%`, withoutPlanText(cities, currencyCode)];
   const net: Tile = {
-    caption: "Чистая сегодня",
+    caption: isOver ? "Чистая за день" : "Чистая сегодня",
     icon: "wallet",
     tone: netToday < 0 ? "bad" : "good",
     figure: countedHtml(netToday, currencyCode),
   };
   return html`<div id="myDaySnapshot">${stripHtml([
     {
-      caption: "Сбор сегодня",
+      caption: isOver ? "Сбор за день" : "Сбор сегодня",
       icon: "banknote",
       size: "hero",
       tone: planToday ? planTone(percent) : undefined,
@@ -78,9 +79,9 @@ function cityHtml(row: MyDayCity, date: string): Html {
   </button>`;
 }
 
-function citiesHtml({ cities, date }: MyDayReply): Html {
+function citiesHtml({ cities, date }: MyDayReply, isOver: boolean): Html {
   return html`<section id="myDayCities" class="stack">
-    <header class="home-heading"><h3>Мои города сегодня</h3><span class="note">${citiesText(cities.length)}</span></header>
+    <header class="home-heading"><h3>${isOver ? "Мои города за день" : "Мои города сегодня"}</h3><span class="note">${citiesText(cities.length)}</span></header>
     <div class="home-cards">${cities.map((row) => cityHtml(row, date))}</div>
   </section>`;
 }
@@ -162,7 +163,7 @@ function approvalsHtml({ approvals: { count, total, items }, currencyCode }: MyD
   });
 }
 
-function teamHtml({ team: { onShiftToday, top = [], lagging = [] } }: MyDayReply): Html {
+function teamHtml({ team: { onShiftToday, top = [], lagging = [] } }: MyDayReply, isOver: boolean): Html {
   function sectionHtml(heading: string, lead: string, tone: Tone, people: readonly MyDayTeamRow[]): HtmlValue {
     const rows = people.map(({ employee, employee_id, city, revenue, exits, avgPerExit, currencyCode }) =>
       rowHtml({
@@ -180,9 +181,11 @@ function teamHtml({ team: { onShiftToday, top = [], lagging = [] } }: MyDayReply
     sectionHtml("Топ", "trending-up", "good", top),
     sectionHtml("Проседают", "trending-down", "warn", lagging),
   ];
-  const body = sections.some(Boolean) ? sections : calmHtml("Сегодня выходов ещё нет", "users");
+  const body = sections.some(Boolean)
+    ? sections
+    : calmHtml(isOver ? "Выходов не было" : "Сегодня выходов ещё нет", "users");
   return cardHtml("myDayTeam", {
-    title: "Моя команда сегодня",
+    title: isOver ? "Моя команда за день" : "Моя команда сегодня",
     icon: "users",
     note: onShiftToday > 0 && `на выходах: ${onShiftToday}`,
     body,
@@ -216,16 +219,16 @@ function actionsHtml(): Html {
   });
 }
 
-export function myDayCardsHtml(reply: MyDayReply): Html {
+export function myDayCardsHtml(reply: MyDayReply, isOver: boolean): Html {
   const isRegional = reply.view === "regional";
   const cards = [
     checklistHtml(reply.checklist),
     fireHtml(reply.alerts),
     approvalsHtml(reply),
-    teamHtml(reply),
+    teamHtml(reply, isOver),
     placesHtml(reply, isRegional),
     actionsHtml(),
   ];
-  return html`${snapshotHtml(reply, isRegional)}${isRegional && reply.cities.length > 0 && citiesHtml(reply)}
+  return html`${snapshotHtml(reply, isOver)}${isRegional && reply.cities.length > 0 && citiesHtml(reply, isOver)}
     <div class="myday-grid">${panelGridHtml(cards)}</div>`;
 }

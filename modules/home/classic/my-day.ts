@@ -6,6 +6,7 @@ import { paint } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { asRecord, asText } from "../../../lib/parse";
 import { animateCountUp } from "../../../lib/screen/motion/motion";
+import { dayKindOf } from "../board/view";
 import type { Home, Part } from "../context";
 import { cockpitHtml } from "./cockpit";
 import { myDayCardsHtml } from "./my-day-cards";
@@ -27,7 +28,7 @@ function countUp(root: HTMLElement): void {
   }
 }
 
-export function createMyDay({ host, myDay: read }: Home): Part {
+export function createMyDay({ host, myDay: read, date }: Home): Part {
   const { myDayHero, myDayHead, myDayEyebrow, myDayTitle, myDaySync, myDayBody } = findElements({
     myDayHero: "element",
     myDayHead: "element",
@@ -71,7 +72,8 @@ export function createMyDay({ host, myDay: read }: Home): Part {
     patch(myDayTitle, html`<span>${myDayGreeting()}</span>${name && html`, ${typed(name)}`}`);
     paintBadge();
     // Painted anew and not patched: a figure that is still running up would end on its old sum.
-    paint(myDayBody, isHead ? cockpitHtml(reply) : myDayCardsHtml(reply));
+    const isOver = dayKindOf(date(), host.city) === "other";
+    paint(myDayBody, isHead ? cockpitHtml(reply, isOver) : myDayCardsHtml(reply, isOver));
     const shown = `${reply.view}|${reply.date}`;
     if (shown !== myDayCountUpDone) countUp(myDayBody);
     myDayCountUpDone = shown;

@@ -18,8 +18,8 @@ test("every opening shows the workday's money as it is now, and a failed one sho
 
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   await globals.openHomebCityDrill("severogorsk");
-  const { sum, transfer } = await financeOf(server, "severogorsk", TEST_DATE);
-  expect(textOf(".drill-figures")).toContain(`Сбор ${written(sum)}`);
+  const { oborot, transfer } = await financeOf(server, "severogorsk", TEST_DATE);
+  expect(textOf(".drill-figures")).toContain(`Сбор ${written(oborot)}`);
   expect(textOf('[data-key="finance"]')).toMatch(new RegExp(`^Финансы дня .*Отправка ${written(transfer)}$`));
   expect(server.switches.requests({ path: "/api/live-board" })).toEqual([]);
   find("#homebCityDrill [data-dialog-dismiss]").click();
@@ -47,9 +47,9 @@ test("the card is of the date picked on Home, in its city's currency, and leads 
   pickDate("2026-07-10");
   await open("summary");
   await globals.openHomebCityDrill("aksai");
-  const { sum, transfer } = await financeOf(server, "aksai", "2026-07-10");
+  const { oborot, transfer } = await financeOf(server, "aksai", "2026-07-10");
   expect(textOf("#homebCityDrill")).toContain("Город · 10 июля Аксай");
-  expect(textOf(".drill-figures")).toContain(`Сбор ${written(sum, "₸")}`);
+  expect(textOf(".drill-figures")).toContain(`Сбор ${written(oborot, "₸")}`);
   expect(textOf('[data-key="finance"]')).toContain(`Отправка ${written(transfer, "₸")}`);
 
   find('[data-homeb-drill-go="#today"]').click();

@@ -6,7 +6,7 @@ import { classes, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
-import { planPercent } from "../../../lib/domain/plan-percent";
+import { planReached } from "../../../lib/domain/verdicts";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { type Card, type City, cityLevel, hasPlan, isFuturePlan, type Plan, reasonsFor } from "../cities";
@@ -77,7 +77,7 @@ export function moneyHtml(city: City): Html {
   const isFuture = isFuturePlan(city);
   const goal = hasPlan(city) ? (plan?.amount ?? null) : null;
   const hasPercent = !isFuture && goal !== null && goal > 0 && takings !== null;
-  const percent = hasPercent ? planPercent(takings, goal) : 0;
+  const percent = hasPercent ? (planReached(takings, goal) ?? 0) : 0;
   const actual = isFuture
     ? html`<span>Сбор</span> · <span>${dateText(businessDate)}</span>`
     : html`<span>Сейчас</span>${hasPercent && html` · <b>${percent}%</b>`}`;

@@ -1,7 +1,8 @@
-// Chat history is kept only under the server's latest list of rooms: whoever leaves a room loses its pages here too.
+// Chat history is kept only under the server's latest list of rooms: whoever leaves a room loses its pages here too, and
+// what was taken back or changed in a room takes all pages of that room with it, whichever of them had it.
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { isPrincipal } from "../../../lib/domain/identity";
-import { asRecord, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { isCatalogueRead } from "./address";
 import type { Stores } from "./database";
 import type { Owner } from "./owner";
@@ -56,7 +57,11 @@ function nextCatalogue({ owner, path, payload, startedAt }: CatalogueRead, old: 
   const isCold =
     reply.coldTextProtocol === 1 && reply.sessionPrincipal === sessionPrincipal && isPrincipal(sessionPrincipal);
   const roomIds = [...new Set(rooms.map(({ id }) => id))].sort();
-  const isSame = old?.actorId === actorId && isCanonicallyEqual(old.roomIds, roomIds);
+  // A server that does not count the changes of texts has only the room's last event to go by.
+  const texts = Object.fromEntries(
+    (isValid ? list : []).map(({ id, textChanges, lastEventId }) => [id, asNumber(textChanges ?? lastEventId)]),
+  );
+  const isSame = old?.actorId === actorId && isCanonicallyEqual([old.roomIds, old.texts], [roomIds, texts]);
   const catalogue: SavedChatCatalog = {
     id: "chatCatalog",
     scope: owner.scope,
@@ -65,6 +70,7 @@ function nextCatalogue({ owner, path, payload, startedAt }: CatalogueRead, old: 
     acceptedAt: readTime(),
     savedAt: Date.now(),
     roomIds,
+    texts,
     actorId,
     coldTextProtocol: isCold ? 1 : 0,
     sessionPrincipal,
@@ -84,9 +90,12 @@ export async function acceptChatCatalog(stores: Stores, read: CatalogueRead, old
   const { catalogue, removed, isOtherReader } = nextCatalogue(read, old);
   stores.putRecord(catalogue);
   for (const row of await stores.rowsUnder(`${read.owner.scope}|/api/team-chat/`)) {
+    const { chatRoomId = "" } = row;
     const isLost = row.chatHistory
-      ? isOtherReader || !catalogue.roomIds.includes(row.chatRoomId ?? "")
-      : removed && isCatalogueRead(row.path);
+      ? isOtherReader ||
+        !catalogue.roomIds.includes(chatRoomId) ||
+        catalogue.texts[chatRoomId] !== old?.texts?.[chatRoomId]
+      : (removed || catalogue.version !== old?.version) && isCatalogueRead(row.path);
     if (isLost) stores.deleteRow(row.id);
   }
   return removed;

@@ -310,6 +310,20 @@ describe("the chat", () => {
     expect([await here.reads.getSaved(page("a")), await here.reads.getSaved(page("b"))]).toEqual([messages, null]);
   });
 
+  test("drops the pages of a room in which something was taken back or changed, and no other's", async () => {
+    const { reads, read } = signedInTab();
+    const changed = (...counts: number[]) => ({
+      ...rooms(),
+      items: counts.map((textChanges, place) => ({ id: "ab"[place], textChanges, lastEventId: counts[0] })),
+    });
+    await read(ROOMS, changed(4, 9));
+    for (const room of ["a", "b"]) await read(page(room), messages);
+    await read(`${ROOMS}?includeMembers=1`, changed(4, 9));
+    await read(ROOMS, changed(5, 9));
+    const kept = (await reads.savedEntries()).map(({ path }) => path);
+    expect(kept.sort()).toEqual([ROOMS, page("b")]);
+  });
+
   test.each([
     ["a malformed list", rooms("a", "x/y")],
     ["another chat identity", { ...rooms("a"), actor: { id: "t:8" } }],

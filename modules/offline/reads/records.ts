@@ -50,6 +50,8 @@ export interface SavedChatCatalog {
   acceptedAt: number;
   savedAt: number;
   roomIds: string[];
+  /** By room: it moves when something that was said there is changed or taken back. */
+  texts: Record<string, number>;
   actorId: string;
   coldTextProtocol: 0 | 1;
   sessionPrincipal: string;

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { PortalCheckReceipt } from "../../../contracts/portal-checks";
 import { mostPerCheck } from "../../../lib/domain/usual-money";
 import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
@@ -533,6 +534,23 @@ test("a preview shows the photographer's checks and writes nothing", async () =>
   expect(toasts).toEqual(Array(2).fill("Просмотр как фотограф — запись недоступна"));
   expect([document.querySelector("dialog[open]"), server.switches.requests({ method: "WRITE" })]).toEqual([null, []]);
   expect(Object.keys(localStorage).filter((key) => key.startsWith("tq:portal:last-tab"))).toEqual([]);
+});
+
+test("a check that the manager has corrected says which sum it had and why, in the day's list and in the history", async () => {
+  const server = startInProcess();
+  const entry = { amount: 500, client_key: "a" };
+  const { check } = (await server.api("photographer").post<PortalCheckReceipt>("/api/my/check", entry)).body;
+  const correct = (login: string, path: string, from: number, amount: number, reason = "") =>
+    server.api(login).send("PATCH", `${path}/${check.id}`, { amount, expected_amount_minor: from * 100, reason });
+  await correct("photographer", "/api/my/checks", 500, 5000);
+  await openChecks(server);
+  expect(textOf("#checkList")).not.toContain("Было");
+  await correct("manager", "/api/checks", 5000, 50, "лишние нули");
+  await correct("manager", "/api/checks", 50, 501);
+  await globals.setPortalTab("checks");
+  const { fullName } = server.account("manager");
+  for (const list of ["#checkList", "#checkHistoryDays"])
+    await expect.poll(() => textOf(list)).toContain(`Было 5 000 ₽: лишние нули · ${fullName}`);
 });
 
 test("a city that counts in tenge sees its own sign", async () => {

@@ -12,7 +12,8 @@ import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import { fmtRub, myUrl } from "../cabinet";
 import { portalDayLabel } from "../periods";
-import { checksText, deletionHtml } from "./list";
+import { changeHtml, checksText } from "./list";
+import { parseCorrection } from "./record";
 
 type Items = readonly PortalHistoryItem[];
 
@@ -24,6 +25,7 @@ function parseHistory({ items }: Reply): Items {
     voided: Boolean(item.voided),
     deletionReason: asText(item.deletionReason),
     deletedBy: asText(item.deletedBy),
+    correction: parseCorrection(item.correction),
   }));
 }
 
@@ -37,7 +39,7 @@ function figuresHtml(title: string, items: Items, days = ""): Html {
 
 function itemHtml(item: PortalHistoryItem): Html {
   return html`<li class="history-check${item.voided && " own-check-voided"}">
-    <span class="check-time">${item.time}</span>${item.voided && deletionHtml(item)}<b>${fmtRub(item.amount)}</b>
+    <span class="check-time">${item.time}</span>${changeHtml(item)}<b>${fmtRub(item.amount)}</b>
   </li>`;
 }
 

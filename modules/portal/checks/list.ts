@@ -12,12 +12,17 @@ export function checksText(count: number): string {
   return `${count}\u00a0${pluralize(count, "чек", "чека", "чеков")}`;
 }
 
-export function deletionHtml({
-  deletionReason,
-  deletedBy,
-}: Pick<PortalCheckRow, "deletionReason" | "deletedBy">): Html {
-  const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
-  return html`<span class="check-note"><span>Удалён:</span> ${reason}${deletedBy && typed(` · ${deletedBy}`)}</span>`;
+type Changed = Pick<PortalCheckRow, "voided" | "deletionReason" | "deletedBy" | "correction">;
+
+/** What somebody else has made of the check, and why. */
+export function changeHtml({ voided, deletionReason, deletedBy, correction }: Changed): Html | undefined {
+  if (voided) {
+    const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
+    return html`<span class="check-note"><span>Удалён:</span> ${reason}${deletedBy && typed(` · ${deletedBy}`)}</span>`;
+  }
+  if (!correction) return undefined;
+  const { before, reason, by } = correction;
+  return html`<span class="check-note"><span>Было ${fmtRub(before)}</span>${typed([reason && `: ${reason}`, by && ` · ${by}`].join(""))}</span>`;
 }
 
 function sourceHtml(source: string, sourceLabel = ""): Html {
@@ -40,7 +45,7 @@ function rowHtml(check: CheckRow, isNew: boolean): Html {
   const isEditable = !voided && id !== "" && check.editableUntil > Date.now();
   return html`<div class="own-check${voided && " own-check-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}"${rowName(`${fmtRub(check.amount)} · ${check.at}`)}>
     <b>${fmtRub(check.amount)}</b>
-    <p>${sourceHtml(check.source, check.sourceLabel)}${voided && deletionHtml(check)}</p>
+    <p>${sourceHtml(check.source, check.sourceLabel)}${changeHtml(check)}</p>
     ${
       isEditable &&
       html`<button class="btn btn-quiet btn-icon" type="button" data-edit-check="${id}" aria-label="Изменить чек"

@@ -3,7 +3,7 @@ import type { OutboxEntry, ProvenWrite } from "../../../contracts/outbox";
 import type { PortalCheckRow } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { sumOf } from "../../../lib/domain/money";
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { CHECK_PATH } from "../writes/intents";
 
 export interface CheckRow extends Omit<PortalCheckRow, "editSecLeft"> {
@@ -49,9 +49,15 @@ function parseRow(check: Record<string, unknown>, readAt: number): CheckRow {
     voided: Boolean(check.voided),
     deletionReason: asText(check.deletionReason),
     deletedBy: asText(check.deletedBy),
+    correction: parseCorrection(check.correction),
     editableUntil: secondsLeft > 0 ? readAt + secondsLeft * 1000 : 0,
     _offlineCurrent: check._offlineCurrent,
   };
+}
+
+export function parseCorrection(correction: unknown): PortalCheckRow["correction"] {
+  if (!isRecord(correction)) return undefined;
+  return { before: asNumber(correction.before), reason: asText(correction.reason), by: asText(correction.by) };
 }
 
 const takingsOf = ({ amount, voided }: CheckRow) => (voided ? 0 : amount);

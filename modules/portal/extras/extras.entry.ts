@@ -4,7 +4,7 @@ import type { Reply } from "../../../contracts/reply";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
-import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { cabinetHost, myUrl } from "../cabinet";
 import { ownPay, parseEarnings, showBlock } from "../figures";
@@ -18,7 +18,7 @@ import {
   monthHtml,
   planHtml,
   rankProgressHtml,
-  rateLine,
+  rateHtml,
   recordHtml,
 } from "./markup";
 import { parseArena, parseChallenges, parseLeader, parsePayslip } from "./replies";
@@ -55,7 +55,7 @@ export default defineEntry({
     function renderEarningsLive(live: PortalEarningsLive): void {
       blocks.earnLiveCard.hidden = false;
       animateMoney(blocks.earnLiveAmount, ownPay(shownEarnings ?? live), ownPay(live), isAnimated);
-      paintText(blocks.earnLiveRate, rateLine(live));
+      patch(blocks.earnLiveRate, rateHtml(live));
       showBlock(blocks.earnRecordWrap, recordHtml(live));
       showBlock(blocks.earnPlanWrap, planHtml(live));
       showBlock(blocks.rankProgressBar, rankProgressHtml(live));

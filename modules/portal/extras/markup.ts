@@ -6,13 +6,14 @@ import type {
   PortalEarningsLive,
   PortalLeaderLive,
 } from "../../../contracts/portal-today";
-import { html } from "../../../lib/dom/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
 import { barHtml, clampPercent, MEDALS, toneOfPlan } from "../figures";
+import { monthName, otherPayParts, payoutLabel, payPartsHtml, settlementHtml, withoutHtml } from "../pay";
 import type { Payslip } from "./replies";
 
 function progressHtml(text: string, percent: number, tone?: Tone, showsPercent = true): Html {
@@ -20,16 +21,11 @@ function progressHtml(text: string, percent: number, tone?: Tone, showsPercent =
 }
 
 /** What the day's earnings are made of. */
-export function rateLine({ rate, pay }: PortalEarningsLive): string {
-  if (rate.trainee > 0) return `стажировщику с твоего сбора · ${fmtRub(rate.trainee)}`;
-  const { total = rate.salary, addon = 0 } = pay ?? {};
-  const other = total - addon - rate.salary;
-  const parts = [
-    rate.salary > 0 && `ЗП ${fmtRub(rate.salary)}`,
-    addon !== 0 && `допродажи ${fmtRub(addon)}`,
-    other !== 0 && `бонусы и прочее ${fmtRub(other)}`,
-  ];
-  return parts.filter(Boolean).join(" · ");
+export function rateHtml({ rate, pay }: PortalEarningsLive): Html {
+  const parts = [rate.salary > 0 && `ЗП ${fmtRub(rate.salary)}`, pay?.addon && `допродажи ${fmtRub(pay.addon)}`];
+  const line =
+    rate.trainee > 0 ? `стажировщику с твоего сбора · ${fmtRub(rate.trainee)}` : parts.filter(Boolean).join(" · ");
+  return html`${line} ${pay && payPartsHtml(otherPayParts(pay, pay.bonuses))}`;
 }
 
 export function holdsRecord({ progress, shiftRevenue }: PortalEarningsLive): boolean {
@@ -53,21 +49,15 @@ export function rankProgressHtml({ rankProgress }: PortalEarningsLive): Html | u
   return progressHtml(`До ${next.emoji} ${next.label || "след. ранга"} ещё ${fmtRub(toNext)}`, pct, "violet", false);
 }
 
-function fmtPayDate(text: string): string {
-  const date = new Date(`${text.slice(0, 10)}T12:00`);
-  return Number.isNaN(date.getTime())
-    ? text.slice(0, 10)
-    : date.toLocaleDateString("ru-RU", { day: "numeric", month: "short" });
-}
-
-/** A date alone reads as paid in full, so it stands alone only where that is so. */
-export function monthHtml({ total, paidAt, left, overpaid, owedAbroad }: Payslip): Html {
-  const state = [paidAt && `выплата ${fmtPayDate(paidAt)}`];
-  if (paidAt && left > 0) state.push(`осталось ${fmtRub(left)}`);
-  if (overpaid > 0) state.push(`переплата ${fmtRub(overpaid)}`);
-  for (const owed of owedAbroad)
-    state.push(`${owed.city}: осталось ${formatAmount(owed.left, owed.currencyCode, "ru-RU")}`);
-  return html`За месяц: <b>${fmtRub(total)}</b> <span>по закрытым дням</span>${state.filter(Boolean).map((part) => ` · ${part}`)}`;
+export function monthHtml(payslip: Payslip): Html {
+  const { month, total, paidAt, settlement, openDates, before, owedAbroad } = payslip;
+  const line = (label: string, sum: string, note?: HtmlValue) =>
+    html`<p class="portal-line"><span>${label}</span> <b>${sum}</b> ${note && html`<span class="note">${note}</span>`}</p>`;
+  const isOwed = before.left > 0 || before.openDates.length > 0;
+  return html`${isOwed && line(`За ${monthName(before.month)} осталось`, fmtRub(before.left), withoutHtml(before.openDates))}
+    ${line("За месяц:", fmtRub(total), [html`<span>по закрытым дням</span> `, withoutHtml(openDates)])}
+    ${settlement ? settlementHtml(settlement, month) : paidAt && html`<p>${payoutLabel(paidAt)}</p>`}
+    ${owedAbroad.map(({ city, left, currencyCode }) => line(`${city}: осталось`, formatAmount(left, currencyCode, "ru-RU")))}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

@@ -1,24 +1,37 @@
-import type { LeaderPlace, PortalArenaItem, PortalChallenge, PortalLeaderLive } from "../../../contracts/portal-today";
+import type {
+  LeaderPlace,
+  PortalArenaItem,
+  PortalChallenge,
+  PortalLeaderLive,
+  PortalSettlement,
+} from "../../../contracts/portal-today";
 import type { Reply } from "../../../contracts/reply";
-import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { parseRank } from "../figures";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { figureOf, parseRank } from "../figures";
+import { parseDates, parseSettlement } from "../pay";
 
 export interface Payslip {
+  month: string;
   total: number;
   /** Of the latest payout; empty before the first. */
   paidAt: string;
-  /** Of the total, what is still owed. */
-  left: number;
-  overpaid: number;
+  settlement?: PortalSettlement;
+  openDates: string[];
+  /** The month before it, whose last days are paid in this one. */
+  before: { month: string; left: number; openDates: string[] };
   /** By cities with other money, where somebody worked before a move. */
   owedAbroad: { city: string; currencyCode: string; left: number }[];
 }
 
 export function parsePayslip(reply: Reply): Payslip {
+  const before = asRecord(reply.before);
   return {
-    total: asNumber(asRecord(reply.gross).total),
+    month: asText(reply.month),
     paidAt: asText(reply.paidAt),
-    ...asNumbers(reply, ["left", "overpaid"]),
+    settlement: figureOf(reply.paid) === undefined ? undefined : parseSettlement(reply),
+    total: asNumber(asRecord(reply.gross).total),
+    openDates: parseDates(reply.openDates),
+    before: { month: asText(before.month), left: asNumber(before.left), openDates: parseDates(before.openDates) },
     owedAbroad: asRecords(reply.owedAbroad).map(({ city, currencyCode, left }) => ({
       city: asText(city),
       currencyCode: asText(currencyCode),

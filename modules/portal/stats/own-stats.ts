@@ -1,7 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
-import type { PortalStatsFigures, PortalStatsReply } from "../../../contracts/portal-today";
+import type { PortalStatsReply } from "../../../contracts/portal-today";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
@@ -13,6 +13,7 @@ import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
 import { createRead } from "../../../lib/screen/read";
 import { fmtRub, myUrl } from "../cabinet";
 import { parseStats, showBlock } from "../figures";
+import { otherPayParts, payPartsHtml, settlementHtml, withoutHtml } from "../pay";
 import { portalDayLabel, portalRange } from "../periods";
 
 const PARTS = [
@@ -30,35 +31,51 @@ const AMOUNTS = [
   ["К выплате", "payout"],
 ] as const;
 
-/** Without it a payout that is not the salary plus the bonus would look like a mistake. */
-function otherPayHtml({ payout, salary, bonus }: PortalStatsFigures): Html | false {
-  const other = payout - salary - bonus;
-  const signed = other > 0 ? `+${fmtRub(other)}` : fmtRub(other);
-  return other !== 0 && html`<span class="note stats-other">Стажёры, рефералы и дуэли: ${signed}</span>`;
+function cardsHtml({ totals, settlement, openDates }: PortalStatsReply, month: string): Html {
+  const card = (caption: string, value: string | number, more?: Html) =>
+    html`<p class="${classes("card portal-card", more && "is-accent", more && Boolean(settlement?.left) && "is-owed")}">
+      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${more}
+    </p>`;
+  // Years of payouts are in no one's head: there it is enough that they are in the sum.
+  const paid = settlement
+    ? settlementHtml(settlement, month)
+    : html`<span class="note">вместе с уже выплаченным</span>`;
+  const without = openDates.length > 0 && html`<span class="note">${withoutHtml(openDates)}</span>`;
+  const payout = html`${without}${payPartsHtml(otherPayParts(totals))}${paid}`;
+  return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout" ? payout : undefined))}`;
 }
 
-function cardsHtml({ totals }: PortalStatsReply): Html {
-  const card = (caption: string, value: string | number, isPayout = false) =>
-    html`<p class="${classes("card portal-card", isPayout && "is-accent")}">
-      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${isPayout && otherPayHtml(totals)}
-    </p>`;
-  return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout"))}`;
+function otherPayHtml({ bonuses, ...day }: PortalStatsReply["breakdown"][number]): Html | false {
+  // A bonus that stands on the shift without a reason has its column already.
+  const reasoned = bonuses.filter(({ reason }) => reason);
+  const parts = otherPayParts(day, reasoned);
+  return parts.length > 0 && html`<span class="stats-other">${payPartsHtml(parts)}</span>`;
 }
 
 /** Four longer sums have no room beside each other on a phone: «1 250 000 UZS». */
 const ROOM_OF_FOUR = 8;
 
-function daysHtml({ breakdown }: PortalStatsReply): Html {
-  if (!breakdown.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
+function openDayHtml(date: string): Html {
+  return html`<div class="stats-day" data-key="open ${date}">
+    <p class="stats-date"><b>${portalDayLabel(date)}</b></p>
+    <span class="note stats-other">День ещё открыт</span>
+  </div>`;
+}
+
+function daysHtml({ breakdown, openDates }: PortalStatsReply): Html {
+  if (!breakdown.length && !openDates.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
   const isWide = breakdown.some((day) => AMOUNTS.some(([, key]) => fmtRub(day[key]).length > ROOM_OF_FOUR));
-  return html`${breakdown.map(
-    (day) =>
-      html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
+  const rows = breakdown.map((day) => ({
+    date: day.date,
+    row: html`<div class="${classes("stats-day", isWide && "is-wide")}" data-key="${day.date}">
         <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
         ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
         ${otherPayHtml(day)}
       </div>`,
-  )}`;
+  }));
+  const open = openDates.map((date) => ({ date, row: openDayHtml(date) }));
+  const inOrder = [...rows, ...open].sort((one, other) => one.date.localeCompare(other.date));
+  return html`${inOrder.map(({ row }) => row)}`;
 }
 
 export function createStats(host: Host): PortalTab {
@@ -73,7 +90,7 @@ export function createStats(host: Host): PortalTab {
     url: () => myUrl("/api/my/stats", { ...portalRange(state.portalMonth ?? "", state.portalDecade ?? "") }),
     parse: parseStats,
     paint(data) {
-      showBlock(portalStatCards, data && cardsHtml(data));
+      showBlock(portalStatCards, data && cardsHtml(data, state.portalMonth ?? ""));
       showBlock(portalDays, data && daysHtml(data));
     },
     notice: () => portalStatsNotice,

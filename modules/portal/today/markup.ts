@@ -12,6 +12,7 @@ import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
 import { barHtml, basePay, clampPercent, dayDuelHtml, toneOfPlan } from "../figures";
+import { otherPayParts } from "../pay";
 import { portalDayLabel } from "../periods";
 import { personalPlanHtml } from "./personal-plan";
 
@@ -60,18 +61,18 @@ export function rankHtml({ rank, rankProgress }: PortalEarningsLive): Html {
 export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
   const isFirstDay = live.rate.trainee > 0;
   const commission = live.pay?.addon ?? Math.round(commissionMinor / 100);
-  // It has a line of its own.
   const duel = live.duel?.change ?? 0;
   const base = basePay(live) - (isFirstDay ? 0 : duel);
   const total = live.pay?.total ?? base + duel + commission;
-  const other = total - base - duel - commission;
+  // A duel has a line of its own, with the rival's name.
+  const others = live.pay ? otherPayParts({ ...live.pay, duel: live.pay.duel - duel }, live.pay.bonuses) : [];
   const level = isFirstDay ? "ПД · 25%" : (CODE_TO_LEVEL[live.level] ?? (live.level || "—"));
   return html`<p class="portal-line"><span>Твоя зарплата</span><span class="note today-lock">${icon("lock")}только просмотр</span></p>
     <b class="figure-hero">${fmtRub(total)}</b>
     <div class="portal-figures">
       <p><span class="caption">Обычная ЗП</span><b>${fmtRub(base)}</b></p>
       ${commission !== 0 && html`<p><span class="caption">Допродажи</span><b>${fmtRub(commission)}</b></p>`}
-      ${other !== 0 && html`<p><span class="caption">Бонусы, стажёры, рефералы</span><b>${fmtRub(other)}</b></p>`}
+      ${others.map(({ label, reason, amount }) => html`<p><span class="caption">${label}</span><b>${fmtRub(amount)}</b>${reason && html`<span class="note">${typed(reason)}</span>`}</p>`)}
       <p><span class="caption">Уровень</span><b>${level}</b></p>
     </div>
     ${dayDuelHtml(live.duel)}

@@ -58,14 +58,15 @@ test("the parts of the day's pay add up, also where a duel has taken some of it"
   await arena.act(await arena.pair(TIMUR, ANNA), "finish");
   await openDashboard("photographer", { server: arena.server });
   await shown("#todayPay").toMatch(
-    /Обычная ЗП5 700 ₽ Допродажи200 ₽ Бонусы, стажёры, рефералы190 ₽.*Тимур Садыков−500 ₽.*за смену5 590 ₽/,
+    /Обычная ЗП5 700 ₽ Допродажи200 ₽ Стажёры190 ₽.*Тимур Садыков−500 ₽.*за смену5 590 ₽/,
   );
+  await shown("#earnLiveRate").toBe("ЗП 5 700 ₽ · допродажи 200 ₽ Стажёры +190 ₽ Зарубы −500 ₽");
 });
 
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
   const { server, toasts } = await openDashboard("manager", { as: "105" });
   await shown("#todayPay").toMatch(
-    /Обычная ЗП475 ₽ Бонусы, стажёры, рефералы1 500 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену1 975 ₽/,
+    /Обычная ЗП475 ₽ Бонус1 500 ₽Подмена в выходной УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену1 975 ₽/,
   );
   press("[data-mygoal-edit]");
   press("#gearSaveBtn");
@@ -126,7 +127,7 @@ test("in a city that counts in tenge no tab shows a rouble", async () => {
 test("a block under the checks hides when its read fails, and comes back, without touching the others", async () => {
   const { server, toasts } = await mountCabinet("checks");
   await shown("#earnLiveAmount").toBe("6 090 ₽");
-  expect(textOf("#earnLiveRate")).toBe("ЗП 5 700 ₽ · допродажи 200 ₽ · бонусы и прочее 190 ₽");
+  expect(textOf("#earnLiveRate")).toBe("ЗП 5 700 ₽ · допродажи 200 ₽ Стажёры +190 ₽");
   const hidden = () =>
     ["earnLiveCard", "leaderMeCard", "challengesWrap", "arenaWrap", "monthEarnChip"].filter(
       (id) => document.getElementById(id)?.hidden,

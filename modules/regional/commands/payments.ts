@@ -55,7 +55,7 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     if (outcome.kind === "unanswered") {
       const held = isSameContext() ? markOf(payment, paidBefore !== undefined) : null;
       storeMark(host.state, payment, paidBefore === undefined ? held : null);
-      if (isSameContext()) return tellOfUnheard(host, isMade, held);
+      if (isSameContext()) return tellOfUnheard(host, press, held, whose);
     }
     report(host, outcome);
   }

@@ -2,7 +2,9 @@
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
+import { withSum } from "../../../lib/text";
 import type { Region } from "../context";
+import { money } from "../format";
 import { readAmount } from "./amount";
 import { openedDay } from "./day";
 import { onSubmit } from "./form";
@@ -21,7 +23,8 @@ export function bindPlanSaves(region: Region, write: RegionWrite): void {
     drafts.sending(key, form, { plan: String(plan) });
     const outcome = await write({ path: "/api/work-day/plan", body, about: key });
     drafts.settle(key, outcome.kind);
-    report(host, outcome, "План дня сохранён");
+    const { title = city, currencyCode } = region.month()?.regional.cities.find(({ code }) => code === city) ?? {};
+    report(host, outcome, withSum("План дня сохранён", title, money(plan, currencyCode)));
     region.repaint();
   }
 

@@ -3,6 +3,7 @@ import type { DangerDecision } from "../../../contracts/dialogs";
 import { paintText } from "../../../lib/dom/paint";
 import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
+import { withSum } from "../../../lib/text";
 import type { Region } from "../context";
 import { money } from "../format";
 import { readShift, shiftTexts } from "../workday/shift-fields";
@@ -30,7 +31,8 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     });
   }
 
-  async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<Outcome | undefined> {
+  /** With what a success is told by. */
+  async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<[Outcome, string] | undefined> {
     const listed = shifts.find(key);
     if (!listed) return;
     const { city, date, shift } = listed;
@@ -67,15 +69,16 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const isHarmless = !hasAnother && now && now.revision !== form.revision && !now.isOvertaken;
     if (outcome.kind === "conflict" && isHarmless && !repeated) return send(key, { decision });
     drafts.settle(key, outcome.kind);
-    return outcome;
+    const sum = money(Math.round(fields.revenue), currencyOf(city));
+    return [outcome, withSum("Выход сохранён", fields.employee_name, sum)];
   }
 
   async function save({ dataset }: HTMLFormElement): Promise<void> {
     if (!region.isConfirmed()) throw new Error(UNCONFIRMED);
-    const outcome = await send(dataset.draft ?? "");
+    const [outcome, done] = (await send(dataset.draft ?? "")) ?? [];
     region.repaint();
     if (outcome && isFailed(outcome)) throw new Error(outcome.message);
-    if (outcome) report(host, outcome, "Выход сохранён");
+    if (outcome) report(host, outcome, done);
   }
 
   async function remove(key: string, button: HTMLElement): Promise<void> {
@@ -89,9 +92,10 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
         okText: "Удалить выход",
       });
       if (!decision) return;
+      const done = withSum("Выход удалён", name, money(revenue, currencyOf(listed.city)));
       const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
       const body = { ...decision, expected_revenue: revenue, expected_bonus: bonus, expected_names: [name] };
-      if (!report(host, await write({ path, body, control: button }), "Выход удалён")) return;
+      if (!report(host, await write({ path, body, control: button }), done)) return;
     }
     shifts.remove(key);
     region.repaint();

@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalRecord } from "../../../contracts/regional";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { formatNumber } from "../../../lib/domain/money";
-import { planPercent } from "../../../lib/domain/plan-percent";
+import { planReached } from "../../../lib/domain/verdicts";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { pluralize } from "../../../lib/text";
 import { money } from "../format";
@@ -24,8 +24,8 @@ function planOf({ plans, mixedCurrency, summary }: RegionalRecord): {
   const [plan] = plans ?? [];
   const note = plan ? money(plan.amount, plan.currencyCode) : "задаётся Лерантом или Зорвикой";
   if (mixedCurrency) return { figure: "По валютам", note };
-  if (!plan?.amount) return { figure: "Не задан", note };
-  const percent = planPercent(summary?.kpis.oborot ?? 0, plan.amount);
+  const percent = planReached(summary?.kpis.oborot ?? 0, plan?.amount ?? 0);
+  if (percent === null) return { figure: "Не задан", note };
   return { figure: html`<span data-live>${formatNumber(percent)}%</span>`, note, percent };
 }
 

@@ -6,6 +6,7 @@ import type { RegionalFinance, RegionalRecord } from "../../../contracts/regiona
 import { cityFacts } from "../../../lib/domain/city";
 import { parseCollection } from "../../../lib/domain/receipts";
 import { asNumber, asNumbers, asRecord, asRecords, asText, isRecord, mapValues } from "../../../lib/parse";
+import { parseMonthRest } from "../../../lib/screen/payments/month-rest";
 
 type Fields = Record<string, unknown>;
 
@@ -95,6 +96,7 @@ export function readRegion(region: Fields, known: readonly CityRecord[]): Region
     currencyBuckets: (list) => asRecords(list).map((bucket) => ({ ...bucket, cities: asNumber(bucket.cities) })),
     transfers: rows(paymentOf),
     salaryTransfers: rows(paymentOf),
+    earlierRest: parseMonthRest,
     workdays: rows(workdayOf),
     leaders: rows(leadersOf),
   };

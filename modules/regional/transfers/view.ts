@@ -3,12 +3,13 @@ import type { RegionalCity, RegionalRecord, RegionalSalaryTransfer } from "../..
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { monthLabelRu } from "../../../lib/domain/calendar";
+import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { monthRestHtml } from "../../../lib/screen/payments/month-rest";
 import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
 import { type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
@@ -146,6 +147,7 @@ export function transfersHtml(regional: RegionalRecord, view: TransfersView): Ht
       <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
       <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
     </header>
+    ${monthRestHtml(addMonthsIso(view.month, -1), regional.earlierRest, (sum) => `выплаты регионалу не отмечены на ${sum}`)}
     ${payrollStrips(regional)}
     ${regional.cities.map((city) => cityHtml(city, regional.salaryTransfers ?? [], view))}`;
 }

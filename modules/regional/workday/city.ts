@@ -9,7 +9,7 @@ import { icon } from "../../../lib/dom/icon";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { formatNumber } from "../../../lib/domain/money";
-import { planPercent } from "../../../lib/domain/plan-percent";
+import { planReached } from "../../../lib/domain/verdicts";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
@@ -25,10 +25,9 @@ import type { ListedShift } from "./shift-list";
 function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: number) {
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
   const plan = Math.max(0, day?.plan ?? 0);
-  const percent = plan ? planPercent(turnover, plan) : 0;
-  // The workday and Home count the takings alone, so their percentage is a lower one.
-  const reached = finance.addonGross ? `${percent}% плана с допродажами` : `${percent}% плана`;
-  return { turnover, plan, percent, reached, average: shiftCount ? Math.round(turnover / shiftCount) : 0 };
+  const percent = planReached(turnover, plan) ?? 0;
+  const takings = turnover - (finance.addonGross ?? 0);
+  return { turnover, plan, percent, average: shiftCount ? Math.round(takings / shiftCount) : 0 };
 }
 
 type Figures = ReturnType<typeof dayFigures>;
@@ -37,7 +36,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
   const { city, currencyCode, finance, shifts } = workday;
   const { date } = region.selected();
   const amount = (value: number) => html`<span data-live>${money(value, currencyCode)}</span>`;
-  const { turnover, plan, reached, average } = figures;
+  const { turnover, plan, percent, average } = figures;
   const rights = paymentRights(region);
   const transfer = regional.transfers && transferFor(regional, city, date, finance.transfer);
   const salary = regionalSalaryOf(regional, city, finance);
@@ -48,7 +47,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       icon: "banknote",
       tone: "info",
       figure: amount(turnover),
-      note: plan ? reached : "без плана",
+      note: plan ? `${percent}% плана` : "без плана",
     },
     {
       caption: "Выходы",
@@ -84,11 +83,11 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
 }
 
 function planLineHtml(region: Region, { city, currencyCode, day }: RegionalWorkday, figures: Figures): Html {
-  const { turnover, plan, percent, reached } = figures;
+  const { turnover, plan, percent } = figures;
   const taken = money(turnover, currencyCode);
   return html`<div class="region-day-plan">
     <div>
-      <p><b data-live>${plan ? reached : "План не задан"}</b> <span class="note amount">${plan ? html`${taken} из ${money(plan, currencyCode)}` : taken}</span></p>
+      <p><b data-live>${plan ? `${percent}% плана` : "План не задан"}</b> <span class="note amount">${plan ? html`${taken} из ${money(plan, currencyCode)}` : taken}</span></p>
       ${meterHtml({ value: turnover, of: plan, tone: planTone(percent) })}
     </div>
     ${planFormHtml(region, { city, date: region.selected().date, currencyCode, day })}

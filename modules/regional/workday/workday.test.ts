@@ -60,7 +60,7 @@ test("saving one field leaves the pay, the level and everything else as it was",
     const shift = openShift(employee_name);
     await userEvent.fill(shift.field("camera"), "Canon R9");
     await shift.save();
-    expect(toasts.at(-1)).toBe("Выход сохранён");
+    expect(toasts.at(-1)).toContain("Выход сохранён · ");
   }
   const after = await dayOf(server);
   const expected = before.shifts.map((shift) => (seniors.includes(shift) ? { ...shift, camera: "Canon R9" } : shift));
@@ -74,7 +74,10 @@ test("takings with kopecks, as the form's own example has them, are saved in who
   const shift = openShift("Тимур Садыков");
   await userEvent.fill(shift.field("revenue"), "81 234,56");
   await shift.save();
-  expect([toasts.at(-1), (await shiftOf(server, "Тимур Садыков")).revenue]).toEqual(["Выход сохранён", 81_235]);
+  expect([toasts.at(-1), (await shiftOf(server, "Тимур Садыков")).revenue]).toEqual([
+    `Выход сохранён · Тимур Садыков, 81\u00a0235,00\u00a0₽`,
+    81_235,
+  ]);
 });
 
 test("after a lost reply the whole units of one's own takings are nobody else's correction", async () => {
@@ -88,7 +91,7 @@ test("after a lost reply the whole units of one's own takings are nobody else's 
     null,
   ]);
   await shift.save();
-  expect(toasts.at(-1)).toBe("Выход сохранён");
+  expect(toasts.at(-1)).toContain("Выход сохранён · ");
 });
 
 test("a shift that goes to somebody else takes their card, level and contacts; a name of nobody leaves it whose it was", async () => {
@@ -113,7 +116,7 @@ test("a shift that goes to somebody else takes their card, level and contacts; a
 
   await leaveName("кирилл беляев");
   await shift.save();
-  expect(toasts.at(-1)).toBe("Выход сохранён");
+  expect(toasts.at(-1)).toContain("Выход сохранён · ");
   const kirill = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === KIRILL);
   expect(await shiftOf(server, KIRILL)).toMatchObject({
     id,
@@ -194,7 +197,7 @@ test("a check that arrives under an edit neither stops it nor is lost", async ()
   await userEvent.fill(shift.field("camera"), "Canon R9");
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
   await shift.save();
-  expect(toasts.at(-1)).toBe("Выход сохранён");
+  expect(toasts.at(-1)).toContain("Выход сохранён · ");
   expect(await shiftOf(server, "Вера Зимина")).toMatchObject({ camera: "Canon R9", revenue: 500 });
 });
 
@@ -234,7 +237,7 @@ test("a new shift whose reply was lost is saved once, and its form stays under t
   await lost.hit;
   await expect.poll(() => name?.closest("form")?.ariaBusy).toBe(null);
   await userEvent.keyboard("{Enter}");
-  await expect.poll(() => toasts.at(-1)).toBe("Выход сохранён");
+  await expect.poll(() => toasts.at(-1)).toContain("Выход сохранён · ");
   expect((await dayOf(server)).shifts).toHaveLength(count + 1);
   expect(document.activeElement).toBe(name);
   expect(document.querySelectorAll("[data-reg-workday-city=severogorsk] .region-editor")).toHaveLength(count + 1);
@@ -249,7 +252,7 @@ test("a saved shift is deleted with a reason, and one that was never saved witho
 
   openShift("Вера Зимина").row.querySelector<HTMLElement>("[data-reg-shift-delete]")?.click();
   await giveReason("Удалить выход «Вера Зимина»?");
-  await expect.poll(() => toasts.at(-1)).toBe("Выход удалён");
+  await expect.poll(() => toasts.at(-1)).toContain("Выход удалён · ");
   expect(textOf("[data-reg-workday-city=severogorsk] .region-archive")).toMatch(/Вера Зимина.*Двойной чек/);
 });
 
@@ -265,7 +268,7 @@ test("a new day comes under nobody's hands and over no unsaved text, but to whoe
   setTime("2026-07-17T08:05");
   await reload();
   await shift.save();
-  expect([title(), toasts.at(-1)]).toEqual(["16.07.2026", "Выход сохранён"]);
+  expect([title(), toasts.at(-1)]).toEqual(["16.07.2026", expect.stringContaining("Выход сохранён · Тимур Садыков")]);
   expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(81_234);
 
   await userEvent.fill(shift.field("camera"), "Canon R9");

@@ -14,6 +14,7 @@ import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { alsoDue } from "../../../lib/screen/appointment";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { saveRow } from "../../../lib/screen/mine-or-theirs";
@@ -40,6 +41,8 @@ const HOLDERS = [
   ["regional_tg", "Регионал"],
   ["regional_director_tg", "Региональный директор"],
 ] as const;
+
+const POSTS = { leader: "admin", regional_tg: "regional", regional_director_tg: "director" } as const;
 
 const HOLDER_ROLES: readonly AccountRole[] = ["owner", "regional", "admin", "manager"];
 
@@ -146,11 +149,19 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     const isLeader = post.name === "leader";
     // The list shows the person's own choice, also when a colleague has named somebody meanwhile.
     const present = post.holder ? `Сейчас: ${nameOf(post.holder)}.` : "";
+    const due =
+      value && (await alsoDue(host, { city: city.code, post: POSTS[post.name], person, currency: city.currency_code }));
     const question = isLeader
-      ? [`Назначить ${person} руководителем города?`, present, "Роли в чатах и региональные назначения не изменятся."]
+      ? [
+          `Назначить ${person} руководителем города?`,
+          present,
+          due,
+          "Роли в чатах и региональные назначения не изменятся.",
+        ]
       : [
           `${title} · ${post.label}: ${person || "никто"}.`,
           present,
+          due,
           "Закрытые дни останутся за тем, кто был назначен тогда.",
         ];
     if (!(await host.confirm(question.filter(Boolean).join(" ")))) return;

@@ -8,9 +8,10 @@ import { meterHtml, type Tile, tileHtml } from "../../../lib/screen/look/figures
 import { toneClass } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
 import { pluralize } from "../../../lib/text";
-import { type Day, type Figures, type Month, perActiveDay } from "../month/model";
+import type { Day, Figures, Month } from "../month/model";
 import { fulfilmentHue, percentText, wholePercent } from "../percent";
 import { paceTone } from "../rail/progress-cards";
+import { averageText } from "../rail/tiles";
 import type { MonthTarget } from "../targets";
 
 interface SummaryStripData extends Figures {
@@ -22,7 +23,7 @@ interface SummaryStripData extends Figures {
   /** By how many points of per cent the finished days are ahead of their even part of the goal. */
   aheadPoints: number | undefined;
   activeDays: number;
-  avgDay: number;
+  avgDay: string;
   regionalDirectorEnabled: boolean;
   /** Nothing while the marks are unread. */
   unsent: Day[] | undefined;
@@ -45,7 +46,7 @@ export function stripDataOf(
     pacePct: isRunning ? wholePercent(Number(todayDate.slice(8)), days.length) : undefined,
     aheadPoints: isRunning && finished.length ? wholePercent(takings, goal) - evenPart : undefined,
     activeDays: activeDayCount,
-    avgDay: perActiveDay(totals.total.sum, month),
+    avgDay: averageText(month),
   };
 }
 
@@ -199,7 +200,7 @@ const MONTH_TILES: readonly MonthTile[] = [
     icon: "calendar",
     tone: "info",
     off: true,
-    content: ({ avgDay, activeDays }) => ({ figure: money(avgDay), note: `по ${activeDays} активным дням` }),
+    content: ({ avgDay }) => ({ figure: avgDay, note: "по завершённым дням" }),
   },
   {
     key: "bonus",

@@ -154,7 +154,10 @@ test.each(SWITCHES)(
     expect(toasts).toEqual([]);
     reading.off();
     await expect.poll(() => look(UNSENT, column)).toBe("is-sent");
-    expect([toasts, server.switches.requests(write).length]).toEqual([["Отметка сохранена"], 1]);
+    expect([toasts, server.switches.requests(write).length]).toEqual([
+      [expect.stringMatching(/^Отметка сохранена · Северогорск, .*₽$/)],
+      1,
+    ]);
   },
 );
 
@@ -297,7 +300,7 @@ test("of a mark that got no answer the person hears also after they have left", 
   toggle().click();
   await open("tasks");
   held.off();
-  await expect.poll(() => toasts).toEqual(["Отметка сохранена"]);
+  await expect.poll(() => toasts).toEqual([expect.stringMatching(/^Отметка сохранена · Северогорск, .*₽$/)]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { DecadeNumber, MoneyFigures, SummaryTotals } from "../../../contracts/summary";
 import { decadeOf, monthLabelRu } from "../../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
+import { averageDay } from "../../../lib/domain/verdicts";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 
 export interface Figures extends MoneyFigures {
@@ -42,11 +43,6 @@ export const DECADES = [
 export function decadeFulfilTone(percent: number): "ok" | "warn" | "bad" {
   if (percent >= 100) return "ok";
   return percent >= 70 ? "warn" : "bad";
-}
-
-/** In whole units, like the averages that the server gives. */
-export function perActiveDay(total: number, { activeDayCount }: Pick<Month, "activeDayCount">): number {
-  return activeDayCount > 0 ? Math.round(total / activeDayCount) : 0;
 }
 
 export function wasWorked({ sum, exits }: Figures): boolean {
@@ -103,20 +99,20 @@ function parseDay(day: Record<string, unknown>, regionalAmounts: Record<string, 
 }
 
 /** Money is the server's own sums. Only the shifts and the regional manager's amounts are added up from the days. */
-function parseTotals(blocks: Record<string, unknown>, days: Day[], activeDayCount: number): Month["totals"] {
+function parseTotals(blocks: Record<string, unknown>, days: Day[], today: string): Month["totals"] {
   const over = (key: keyof SummaryTotals, period: Day[]): Figures => ({
     ...parseFigures(asRecord(blocks[key])),
     exits: sumOf(period, (day) => day.exits),
     regional: sumOf(period, (day) => day.regional),
   });
   const daysOf = (decade: DecadeNumber) => days.filter(({ date }) => decadeOf(date) === String(decade));
-  const total = over("total", days);
+  const [sumOn, regionalOn] = [(day: Day) => day.sum, (day: Day) => day.regional];
   return {
-    total,
+    total: over("total", days),
     decade1: over("decade1", daysOf(1)),
     decade2: over("decade2", daysOf(2)),
     decade3: over("decade3", daysOf(3)),
-    average: { ...over("average", []), regional: perActiveDay(total.regional, { activeDayCount }) },
+    average: { ...over("average", []), regional: averageDay(days, today, sumOn, regionalOn) ?? 0 },
   };
 }
 
@@ -126,18 +122,18 @@ export function parseMonth(reply: Reply, city: string, month: string): Month {
     throw new Error(UNAVAILABLE);
   }
   const days = asRecords(reply.days).map((day) => parseDay(day, asRecord(reply.regionalAmounts)));
-  const activeDayCount = asNumber(reply.activeDayCount);
+  const todayDate = asText(reply.todayDate);
   const today = asRecord(reply.today);
   const levels = Object.entries(asRecord(today.levels)).map(([level, count]) => [level, asNumber(count)]);
   return {
     city,
     month,
     monthLabel: asText(reply.monthLabel) || monthLabelRu(month),
-    todayDate: asText(reply.todayDate),
-    activeDayCount,
+    todayDate,
+    activeDayCount: asNumber(reply.activeDayCount),
     today: { exits: asNumber(today.exits), levels: Object.fromEntries(levels) },
     days,
-    totals: parseTotals(asRecord(reply.totals), days, activeDayCount),
+    totals: parseTotals(asRecord(reply.totals), days, todayDate),
     ...(reply.lacksPayouts === true && { lacksPayouts: true }),
   };
 }

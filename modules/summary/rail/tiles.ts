@@ -3,7 +3,7 @@ import { formatNumber, sumOf } from "../../../lib/domain/money";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
 import { pluralize } from "../../../lib/text";
-import { type Figures, type Month, perActiveDay } from "../month/model";
+import type { Figures, Month } from "../month/model";
 import { percentText } from "../percent";
 
 export interface MonthView {
@@ -45,12 +45,18 @@ function levelSummary(levels: Readonly<Record<string, number>>): string {
     .join(", ");
 }
 
-export function perExit({ sum, exits }: Figures): number {
-  return exits > 0 ? Math.round(sum / exits) : 0;
+/** As in «Анализ»: add-on sales are in no exit's takings. */
+export function perExit({ baseSum, exits }: Figures): number {
+  return exits > 0 ? Math.round(baseSum / exits) : 0;
 }
 
 function activeDays({ activeDayCount: count }: Month): string {
   return `${count} ${pluralize(count, "активный день", "активных дня", "активных дней")}`;
+}
+
+/** Before the first day has ended nothing is known of one. */
+export function averageText({ totals: { average } }: Month): string {
+  return average.sum > 0 ? money(average.sum) : "—";
 }
 
 function ofTurnover(part: number, { sum }: Figures): string {
@@ -66,7 +72,7 @@ export const SUMMARY_KPIS: readonly Kpi[] = [
     label: "Оборот за месяц",
     description: "Сбор смен вместе с допродажами",
     pick: (day) => day.sum,
-    foot: ({ month, total }) => `Ср/день ${money(perActiveDay(total.sum, month))} · ${activeDays(month)}`,
+    foot: ({ month }) => `Ср/день ${averageText(month)} · ${activeDays(month)}`,
   },
   {
     key: "net",
@@ -165,7 +171,7 @@ const SUMMARY_KPI_EXTRA: readonly Kpi[] = [
     label: "За выход",
     description: "Сбор ÷ выходы",
     value: ({ total }) => money(perExit(total)),
-    spark: (day) => day.sum,
+    spark: (day) => day.baseSum,
     foot: () => "Сбор ÷ выходы",
   },
   {
@@ -174,9 +180,9 @@ const SUMMARY_KPI_EXTRA: readonly Kpi[] = [
     icon: "calendar",
     label: "Оборот в день",
     description: "В среднем за день со сбором",
-    value: ({ month, total }) => money(perActiveDay(total.sum, month)),
+    value: ({ month }) => averageText(month),
     spark: (day) => day.sum,
-    foot: ({ month }) => activeDays(month),
+    foot: () => "по завершённым дням",
   },
   {
     key: "activedays",

@@ -1,14 +1,14 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
-import { planPercent } from "../../../lib/domain/plan-percent";
+import { planReached } from "../../../lib/domain/verdicts";
 import { type LedgerTotal, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { type Day, DECADES, decadeFulfilTone, type Figures, type Month, wasWorked } from "../month/model";
 import { type Cells, type Column, transferHtml } from "./columns";
 
 function fulfilmentHtml(sum: number, plan: number): Html | undefined {
-  if (plan <= 0) return undefined;
-  const percent = planPercent(sum, plan);
+  const percent = planReached(sum, plan);
+  if (percent === null) return undefined;
   const tone = decadeFulfilTone(percent);
   return html`<b class="${toneClass(tone === "ok" ? "good" : tone)}">${percent}%</b>`;
 }

@@ -243,6 +243,8 @@ test("the question before a dismissal names what the person has in hand, and wha
   await edit(rule.employeeId);
   await save({ status: "fired" });
   await expect.poll(() => textOf("#confirmDialog[open]"), LONG).toContain(unit.name);
+  const person = city.employees.find(({ id }) => id === rule.employeeId);
+  expect(textOf("#confirmDialog")).toMatch(new RegExp(`${person?.fullName}\\. Ещё не выплачено: [\\d ]+ ₽\\.`));
   expect(textOf("#confirmDialog")).toContain("Открытые задачи: «Заказать фотобумагу».");
   expect(textOf("#confirmDialog")).toContain("Регулярные задачи остановятся: «Сверить инвентарь точки».");
 });

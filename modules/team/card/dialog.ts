@@ -305,7 +305,7 @@ export function createEmployeeDialog(host: Host) {
         );
       const question = "Этот статус закроет доступ сотрудника к CRM. Подтвердить изменение при подключении?";
       const holdings = await holdingsText(host, opening.id, opening.city);
-      if (opening !== present || !(await host.confirm(`${question} ${holdings}`))) return;
+      if (opening !== present || !(await host.confirm(`${question}\n${fields.full_name}. ${holdings}`))) return;
     }
     // This save takes the place of the refused one, whose reason stands in the caption.
     for (const write of opening.unsettled) {

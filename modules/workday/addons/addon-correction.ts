@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { sumOf } from "../../../lib/domain/money";
 import { commissionMinor } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
 import { oncePerRecord } from "../../../lib/once";
@@ -11,6 +12,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { readMoney } from "../../../lib/screen/money-field";
+import { withSum } from "../../../lib/text";
 import { elements, engine, host, state } from "../page";
 import { addonMoney } from "./addon-section";
 
@@ -83,6 +85,11 @@ function saleNamed(saleId: string): AddonSale | undefined {
   return sales.find(({ id }) => id === saleId);
 }
 
+function shiftOf(saleId: string): string | undefined {
+  const shifts = Object.entries(state.addonDay.shifts);
+  return shifts.find(([, { sales }]) => sales.some(({ id }) => id === saleId))?.[0];
+}
+
 function paintSale(sale: AddonSale): void {
   paint(elements.addonCorrectionProducts, addonCorrectionRowsHtml(sale));
   renderAddonDialogTotal();
@@ -138,12 +145,14 @@ const correctionIn = oncePerRecord((element: HTMLDialogElement) => {
       dialog.adopt(newest);
       paintSale(newest);
     },
-    async done(_outcome, { values }) {
+    async done(_outcome, { values }, sale) {
       await engine.mergeServerShifts(true);
       const text = values.items
         ? "Продажа исправлена, история сохранена"
         : "Продажа аннулирована, исходная запись сохранена";
-      host.toast(text, "success");
+      const row = state.rows.find(({ savedId }) => savedId !== null && String(savedId) === shiftOf(sale.id));
+      const total = sumOf(values.items ?? sale.items, ({ line_total_minor }) => line_total_minor);
+      host.toast(withSum(text, row?.employee ?? "", addonMoney(total)), "success");
     },
   });
   elements.addonCorrectionProducts.addEventListener("input", renderAddonDialogTotal);

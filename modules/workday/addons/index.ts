@@ -18,6 +18,8 @@ interface Press {
   productId: string;
   /** The quantity on screen. The server refuses what was counted from an outdated one. */
   shown: number;
+  /** Whose they are, and of what. */
+  about: string;
 }
 
 /** By shift and product, the quantity that the presses so far add up to while a request for it is under way. */
@@ -27,7 +29,7 @@ const wantedQuantities = new Map<string, number>();
 let lastInLine: Promise<unknown> = Promise.resolve();
 
 /** The server takes an absolute quantity: presses made while one request runs go out together in the next. */
-async function sendWantedQuantity({ day, shiftId, productId, shown }: Press, key: string): Promise<void> {
+async function sendWantedQuantity({ day, shiftId, productId, shown, about }: Press, key: string): Promise<void> {
   const issue = { city: day.city, date: day.date, shift_id: shiftId, product_id: productId };
   let quantity: number | undefined;
   while (quantity !== wantedQuantities.get(key)) {
@@ -41,7 +43,7 @@ async function sendWantedQuantity({ day, shiftId, productId, shown }: Press, key
     engine.noteWorkdayWrite();
     paintBoard();
   }
-  if (isStillChosen(day)) host.toast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
+  if (isStillChosen(day)) host.toast(`${quantity ? `Выдано: ${quantity}` : "Выдача снята"} · ${about}`, "success");
 }
 
 export async function changeAddonIssue(rowId: string, productId: string, delta: number | string, button?: Element) {
@@ -50,11 +52,13 @@ export async function changeAddonIssue(rowId: string, productId: string, delta: 
   if (!mayChangeDay()) return;
   const key = JSON.stringify([row.savedId, productId]);
   const underWay = wantedQuantities.get(key);
+  const product = state.addonDay.products.find(({ id }) => id === productId);
   const press: Press = {
     day: captureDay(),
     shiftId: row.savedId,
     productId,
     shown: stockOf(row, productId).qty_issued,
+    about: [row.employee, product?.name].filter(Boolean).join(", "),
   };
   wantedQuantities.set(key, Math.max(0, (underWay ?? press.shown) + asNumber(delta)));
   if (underWay !== undefined) return;

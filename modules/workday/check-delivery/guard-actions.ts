@@ -1,7 +1,9 @@
 import { whileDisabled } from "../../../lib/dom/dom";
+import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText, errorMessage, parseJson } from "../../../lib/parse";
+import { withSum } from "../../../lib/text";
 import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { checkGuardGroupCandidates } from "./incident-rules";
@@ -65,11 +67,14 @@ function decide(button: HTMLElement, send: () => Promise<string>): Promise<void>
 export async function actOnGuardEvent(button: HTMLElement): Promise<void> {
   const { checkGuardAction: action = "", checkGuardEvent: eventKey = "" } = button.dataset;
   const { done, ...prompt } = ACTIONS.get(action) ?? OTHER_ACTION;
+  const event = state._checkGuardInbox?.find((known) => known.eventKey === eventKey);
   const reason = await askReason(prompt);
   if (!reason) return;
   await decide(button, async () => {
     const { committed } = await runCheckGuardAction(eventKey, action, reason);
-    return action === "approve" && committed ? "Чек проверен и записан в деньги" : done;
+    const text = action === "approve" && committed ? "Чек проверен и записан в деньги" : done;
+    if (!event || !["approve", "reject"].includes(action)) return text;
+    return withSum(text, event.employeeName || event.identityDisplay, globals.formatMoney(event.amount));
   });
 }
 

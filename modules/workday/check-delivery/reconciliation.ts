@@ -6,6 +6,7 @@ import { patch } from "../../../lib/dom/patch";
 import { parseMoney } from "../../../lib/domain/money";
 import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
+import { withSum } from "../../../lib/text";
 import { dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { notifyDayClosedOnce } from "../closing/day-status";
 import { elements, engine, host, state } from "../page";
@@ -78,7 +79,10 @@ function applyChecksAmountToRevenue(row: WorkdayRow, amount: number): boolean {
 export function alignTakings({ dataset }: HTMLElement): void {
   const row = state.rows.find(({ id }) => id === (dataset.applyRev ?? dataset.revChip));
   if (row && applyChecksAmountToRevenue(row, parseMoney(dataset.amount))) {
-    host.toast("Сбор выровнен по чекам", "success");
+    host.toast(
+      withSum("Сбор выровнен по чекам", row.employee, globals.formatMoney(parseMoney(row.revenue))),
+      "success",
+    );
   }
   refreshRevenueChecksBadges();
 }

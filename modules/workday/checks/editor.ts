@@ -9,6 +9,7 @@ import { answerTo } from "../../../lib/screen/answer";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
 import { readMoney } from "../../../lib/screen/money-field";
 import { isFailed, report } from "../../../lib/screen/outcome";
+import { withSum } from "../../../lib/text";
 import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
@@ -47,6 +48,7 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   const { deleteCheckAdm = "", amount, employee = "" } = button.dataset;
   const correction = beginCorrection(deleteCheckAdm, asNumber(amount));
   const check = [employee.trim(), money(correction.amount)].filter(Boolean).join(" · ");
+  const done = withSum("Чек удалён", employee, money(correction.amount));
   const decision = await host.danger({
     title: "Удалить чек?",
     detail: `${check}. Чек останется в списке красным, причина и автор попадут в историю изменений.`,
@@ -57,7 +59,7 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   try {
     const key = await queue(DELETION, correction, decision);
     const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
-    void tellAnswer(key, wordsOf("Чек удалён", correction.id), waits);
+    void tellAnswer(key, wordsOf(done, correction.id), waits);
   } catch (error) {
     host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
@@ -69,11 +71,11 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
  * The whole amount that was typed; 0 for a cancelled edit. A number field would take a pasted «1 500,50 ₽» for nothing, or
  * for another sum, and would count up and down under a mouse's wheel.
  */
-function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
+function typedAmount(editor: HTMLElement, shown: number, employee: string): Promise<number> {
   paint(
     editor,
     html`<input class="input" type="text" maxlength="20" autocomplete="off" inputmode="numeric" enterkeyhint="done"
-      aria-label="Новая сумма чека" value="${shown}">`,
+      aria-label="${["Новая сумма чека", employee].filter(Boolean).join(" · ")}" value="${shown}">`,
   );
   const input = editor.querySelector("input");
   if (!input) return Promise.resolve(0);
@@ -106,24 +108,25 @@ function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
 async function editCheck(button: HTMLButtonElement): Promise<void> {
   const cell = button.closest("[data-check-row]")?.querySelector("[data-check-amount]");
   if (!cell || cell.querySelector(".check-editor")) return;
-  const correction = beginCorrection(button.dataset.editCheckAdm ?? "", asNumber(button.dataset.amount));
+  const { editCheckAdm = "", amount: shown, employee = "" } = button.dataset;
+  const correction = beginCorrection(editCheckAdm, asNumber(shown));
   const editor = cell.appendChild(Object.assign(document.createElement("span"), { className: "check-editor" }));
   try {
-    const amount = await typedAmount(editor, correction.amount);
+    const amount = await typedAmount(editor, correction.amount, employee.trim());
     if (editor.contains(document.activeElement)) button.focus();
     paint(editor, html`${money(amount > 0 ? amount : correction.amount)}`);
     const fields = await askCorrectedAmount(
       host,
       correction,
       amount,
-      `${money(correction.amount)} → ${money(amount)}`,
+      `${employee.trim() || "Чек"}: ${money(correction.amount)} → ${money(amount)}`,
       "Причина попадёт в историю, скрин можно вставить из буфера.",
     );
     if (!fields) return;
     paint(editor, html`Сохраняю…`);
     const key = await queue(EDIT, correction, fields);
     const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера";
-    void tellAnswer(key, wordsOf("Чек исправлен", correction.id), waits);
+    void tellAnswer(key, wordsOf(withSum("Чек исправлен", employee, money(amount)), correction.id), waits);
   } catch (error) {
     if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {

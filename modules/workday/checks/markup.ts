@@ -34,7 +34,7 @@ function actions(item: CheckItem, closedLabel: string | false, mayEdit = false):
   const label = item.voided ? "Удалён" : closedLabel;
   if (label || !mayEdit) return label && html`<span class="check-standing">${label}</span>`;
   return html`<span class="check-actions"><button class="btn btn-quiet btn-sm btn-icon" type="button"
-    data-edit-check-adm="${item.id}" data-amount="${item.amount}" title="Изменить чек" aria-label="Изменить чек">${icon("pencil")}</button
+    data-edit-check-adm="${item.id}" data-amount="${item.amount}" data-employee="${item.employeeName}" title="Изменить чек" aria-label="Изменить чек">${icon("pencil")}</button
     ><button class="btn btn-quiet btn-sm btn-icon check-delete" type="button" data-delete-check-adm="${item.id}"
     data-amount="${item.amount}" data-employee="${item.employeeName}" title="Удалить чек" aria-label="Удалить чек">${icon("trash-2")}</button></span>`;
 }

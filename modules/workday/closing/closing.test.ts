@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../../contracts/director";
 import type { PayrollReport } from "../../../contracts/payroll";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
-import { agree, explain, press, ready, shows } from "../../../tests/faults/hands";
+import { agree, at, explain, press, ready, shows, type } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
@@ -20,21 +21,38 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
-  const newcomer = day.shifts.find(({ fields }) => fields.revenue > 0)?.fields ?? expect.unreachable();
-  Object.assign(newcomer, { level_code: "P", trainee_name: "", trainee_employee_id: "" });
+  const place = { location_name: "Набережная", camera: "R6", start_time: "10:00", end_time: "20:00" };
+  const newcomer = { city: "severogorsk", date: TEST_DATE, employee_name: "Ада Новикова", revenue: 3000, ...place };
+  await server.api("owner").post("/api/work-day/shift", newcomer);
   await mountScreen("today", "owner", { server });
   await ready(".beta-row");
   await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", new RegExp(`Закрыть без стажировщика.*${newcomer.employee_name}`));
+  await shows("#confirmDialog[open]", /Закрыть без стажировщика.*Первый день: Ада Новикова\./);
   await press("#confirmDialog[open] #confirmCancelBtn");
   await expect.poll(() => document.activeElement?.getAttribute("data-field")).toBe("trainee");
   expect(day.closedWith).toBeUndefined();
   await press("#closeShiftButton");
   await agree();
-  await shows("#confirmDialog[open]", /В базу попадёт выходов/);
+  await shows("#confirmDialog[open]", /В базу попадёт выходов.*Нет в команде: Ада Новикова\./);
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   await leaveNextPlan();
+});
+
+test("a card asks whom half a name means", async () => {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  await owner.post("/api/employees", { city: "severogorsk", full_name: "Кирилл Иной", status: "active" });
+  const { toasts } = await mountScreen("today", "owner", { server });
+  await press("#addRowButton");
+  const field = "#betaList .open [data-field=employee]";
+  await type(field, "кирилл");
+  at(field)?.blur();
+  await shows("#betaList .open [data-key=who]", "Кто это?Кирилл БеляевКирилл Иной");
+  await press('#betaList .open [data-workday-person="Кирилл Иной"]');
+  const { shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  await expect.poll(() => shifts.at(-1)?.fields.employee_name, SLOW).toBe("Кирилл Иной");
+  expect([at("#betaList [data-key=who]"), toasts]).toEqual([null, []]);
 });
 
 test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {
@@ -80,6 +98,7 @@ test.each([
   const isClosed = (wanted === "closed") === (fault === "dropReply");
   expect(day.closedWith !== undefined).toBe(isClosed);
   await ready(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
+  if (wanted === "closed" && isClosed) await leaveNextPlan();
 });
 
 test("a plan that a colleague changes while a day is being closed is shown before the day closes with it", async () => {
@@ -101,8 +120,8 @@ test("a plan that a colleague changes while a day is being closed is shown befor
 });
 
 test.each([
-  ["agreed", "#confirmCancelBtn"],
-  ["present", "#confirmOkBtn"],
+  ["agreed", "#confirmOkBtn"],
+  ["present", "#confirmCancelBtn"],
 ] as const)(
   "a day that is opened again after the rates and the leader have changed goes on by the %s terms",
   async (terms, button) => {
@@ -128,7 +147,8 @@ test.each([
     const { toasts } = await mountScreen("today", "owner", { server });
     await press("#reopenShiftButton");
     await explain();
-    await shows("#confirmDialog[open]", /Пересчитать смену за .* по новым ставкам/);
+    await shows("#confirmDialog[open]", /на прежних условиях\?.* получит Оксана Селезнёва, а не Ольга Громова\./);
+    expect(document.activeElement?.textContent).toBe("Оставить прежние");
     expect(day.closedWith).toBeDefined();
     await press(`#confirmDialog[open] ${button}`);
     await expect.poll(() => toasts, SLOW).toContain("Смена открыта — можно редактировать");
@@ -137,3 +157,28 @@ test.each([
     else expect(await paid()).not.toEqual(agreed);
   },
 );
+
+test.each([
+  ["agreed", 35],
+  ["present", 11],
+] as const)("yesterday is closed by the %s rates when they were changed this morning", async (choice, percent) => {
+  const server = startInProcess();
+  const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of day.shifts) fields.end_time ||= "21:00";
+  // The next plan is offered once for each revision, also in a page that goes on from test to test.
+  day.revision += percent;
+  server.switches.setClock(server.world.now() + 86_400_000);
+  await server.api("owner").post("/api/rates", { tiers: { Ш: [11, 12, 13] } });
+  await mountScreen("today", "manager", { server });
+  await ready(".beta-row");
+  await press("#closeShiftButton");
+  await agree();
+  const question =
+    /на прежних условиях\? С тех пор они изменились\. Если пересчитать: ЗП фотографов: [\d\s]+₽ → [\d\s]+₽\. Доля рук/;
+  await shows("#confirmDialog[open]", question);
+  expect(day.closedWith).toBeUndefined();
+  if (choice === "agreed") await userEvent.keyboard("{Enter}");
+  else await press("#confirmDialog[open] #confirmCancelBtn");
+  await expect.poll(() => day.closedWith?.salaryRates.tiers.Ш?.[0], SLOW).toBe(percent / 100);
+  await leaveNextPlan();
+});

@@ -72,7 +72,7 @@ export function typedPerShift(rows: readonly WorkdayRow[]): Map<string, TypedShi
 function isSameButForChecks(one: TypedShift | undefined, other: TypedShift | undefined): boolean {
   if (!one || !other) return one === other;
   const isOneWord = one.besideTakings === other.besideTakings;
-  return isOneWord && isMovedByChecks(other.takings - one.takings, other.checks - one.checks);
+  return isOneWord && isMovedByChecks(one, other);
 }
 
 /** Whether somebody else has changed the shifts since. Those that were edited here meanwhile do not tell. */
@@ -110,9 +110,10 @@ export function incompleteRowsMessage(problems: readonly IncompleteRow[]): strin
     : `Заполни выходы перед закрытием — не хватает: ${named}`;
 }
 
-/** Of a first day without a trainer nobody gets the share for teaching. */
+/** Of a first day without a trainer nobody gets the share for teaching. Whoever has had theirs needs another level instead. */
 export function findUntrained(rows: readonly WorkdayRow[]): WorkdayRow[] {
-  return rows.filter((row) => row.status === FIRST_DAY_LEVEL && !row.trainee.trim() && takingsOf(row) > 0);
+  const isFirstDay = ({ status, _firstShiftDate }: WorkdayRow) => status === FIRST_DAY_LEVEL && !_firstShiftDate;
+  return rows.filter((row) => isFirstDay(row) && !row.trainee.trim() && takingsOf(row) > 0);
 }
 
 /** «Ада Новикова, 16.07 чт»: a first day entered later, or on a second card, leaves the next shift paid as one more. */
@@ -120,6 +121,15 @@ export function namedSecondFirstDays(rows: readonly WorkdayRow[]): string[] {
   return rows.flatMap(({ status, employee, _firstShiftDate: first }) =>
     first && status === FIRST_DAY_LEVEL ? `${employee}, ${formatDayShort(first)}` : [],
   );
+}
+
+/** Whoever is paid that day under a name without a card: a newcomer, or half the name of somebody who then gets nothing. */
+export function namedWithoutCard(rows: readonly WorkdayRow[], findCard: (name: string) => unknown): string[] {
+  const names = meaningfulRows(rows).flatMap((row) => [
+    row.employee_id ? "" : row.employee,
+    row.trainee_employee_id || row.status !== FIRST_DAY_LEVEL ? "" : row.trainee,
+  ]);
+  return [...new Set(names.map((name) => name.trim()))].filter((name) => name && !findCard(name));
 }
 
 export interface InvalidAmount {

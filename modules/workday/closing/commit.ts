@@ -13,12 +13,20 @@ import { BEHIND_REFUSED, TAKE_OUT_REFUSED } from "../writes";
 import { buildShiftsPayload, hasColleagueChanged, typedPerShift } from "./commit-rules";
 import { updateDayStatusBadge } from "./day-status";
 import { captureDay, isStillChosen } from "./open-day";
+import { TERMS_CHANGED, type TermsChoice } from "./terms";
 
 /** A colleague changed the day first. The person has been told, and the day has been read again. */
 export class DayConflict extends Error {}
 
 /** A check, or the person's own typing, came before the commit. The day has been read again, and nobody need be asked. */
 export class DayMovedOn extends Error {}
+
+/** Somebody has to say by which terms the day is paid. */
+export class TermsChanged extends Error {
+  constructor(readonly changes: unknown) {
+    super("the day's terms have changed");
+  }
+}
 
 /** The server may have done it all the same: only the day itself can tell. */
 export class Unanswered extends Error {}
@@ -78,7 +86,7 @@ function adoptCommittedDay(reply: Reply): void {
  * Closes the day: replaces its shifts on the server and fixes the salaries. It is never queued and never repeated
  * by itself. Rejects with the words to show.
  */
-export async function commitWorkDay(): Promise<Reply> {
+export async function commitWorkDay(terms: TermsChoice): Promise<Reply> {
   await requireEverythingSent();
   const plan = engine.planToClose();
   if (plan <= 0) throw new Error("Перед закрытием впиши план города — без плана день не закрывается");
@@ -93,6 +101,7 @@ export async function commitWorkDay(): Promise<Reply> {
     status: "closed",
     shifts: buildShiftsPayload(state.rows),
     expectedRevision: state.dayRevision,
+    terms,
   };
   // The browser may send it twice over a broken connection. Without a key the second would look like a colleague's change.
   const headers = { "Content-Type": "application/json", "Idempotency-Key": newClientKey() };
@@ -104,6 +113,7 @@ export async function commitWorkDay(): Promise<Reply> {
     await globals.openDayPlan({ ...day, focus: "roster" });
     throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
   }
+  if (answer.reply.code === TERMS_CHANGED) throw new TermsChanged(answer.reply.changes);
   if (answer.response.status === 409 || answer.reply.conflict) {
     const newsText = "Пока смена закрывалась, в ней появились новые данные. Проверь их и повтори закрытие.";
     // The rows on screen are another day's, and say nothing of this one.

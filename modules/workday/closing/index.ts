@@ -12,7 +12,7 @@ import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
-import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, Unanswered } from "./commit";
+import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, TermsChanged, Unanswered } from "./commit";
 import {
   buildShiftsPayload,
   findIncompleteShiftRows,
@@ -20,10 +20,12 @@ import {
   findUntrained,
   incompleteRowsMessage,
   namedSecondFirstDays,
+  namedWithoutCard,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
 import { focusField, goToNextLack, highlightPlanField, pointOutLacks } from "./point-out";
+import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
 
@@ -33,10 +35,10 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-function requireCompleteRows(): void {
+function requireCompleteRows(day: ChosenDay): void {
   const problems = findIncompleteShiftRows(state.rows);
   if (!problems.length) return;
-  pointOutLacks(problems);
+  pointOutLacks(day, problems);
   throw new Error(incompleteRowsMessage(problems));
 }
 
@@ -80,10 +82,12 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
   const shortfalls = namedShortfalls().join("; ");
   const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
+  const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
+    unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
   ];
   return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
 }
@@ -131,6 +135,8 @@ async function learnOutcome<Answer extends Reply | undefined>(
 }
 
 function offerNextPlan(closed: ChosenDay, reply: Reply): void {
+  // An old day was corrected: nobody is on the way to the next shift.
+  if (reply.nextPlanDate === null) return;
   const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
   const key = [closed.city, closed.date, revision].join("|");
   if (key === state._nextPlanPromptKey) return;
@@ -145,24 +151,28 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
 }
 
 /** `plan`: the target that stood on the screen when the person agreed to close the day. */
-async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2): Promise<void> {
+async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, terms: TermsChoice = "ask"): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
-  requireCompleteRows();
+  requireCompleteRows(day);
   const planNow = engine.planToClose();
   if (planNow !== plan) {
     const sum = globals.formatMoney(planNow);
     throw new Error(`План дня тем временем изменился: теперь ${sum}. Проверь его и закрой смену ещё раз`);
   }
 
-  const commit = learnOutcome(day, commitWorkDay(), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
+  const commit = learnOutcome(day, commitWorkDay(terms), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
   const reply = await commit.catch((error: unknown) => {
-    if (triesLeft > 0 && error instanceof DayMovedOn) return error;
+    if ((triesLeft > 0 && error instanceof DayMovedOn) || error instanceof TermsChanged) return error;
     throw error;
   });
-  if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1);
+  if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1, terms);
+  if (reply instanceof TermsChanged) {
+    const chosen = await chooseTerms(day, reply.changes);
+    return chosen && settleAndCommit(day, plan, triesLeft, chosen);
+  }
   const isCounted = reply.count !== undefined;
   tell(day, isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
   offerNextPlan(day, reply);
@@ -179,7 +189,7 @@ async function closeShift(): Promise<void> {
     if (isDayClosed()) return notifyDayClosedOnce();
     requirePlan(day);
     requireValidAmounts();
-    requireCompleteRows();
+    requireCompleteRows(day);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
@@ -188,34 +198,16 @@ async function closeShift(): Promise<void> {
   }
 }
 
-/** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
-async function chooseTerms(day: ChosenDay): Promise<"agreed" | "present" | undefined> {
-  let terms: "agreed" | undefined;
-  const question = `Пересчитать смену за ${globals.formatDayShort(day.date)} по новым ставкам и долям?`;
-  const detail =
-    "С её закрытия изменились ставки, доли или руководители города. По новым изменится оплата всех, кто заработал в этот день.";
-  // Another city may be on screen by now, and every city has a day of that date.
-  const about = isStillChosen(day) ? [] : [day.cityTitle];
-  const isNew = await host.confirm([question, ...about, detail].join("\n"), {
-    okLabel: "Пересчитать",
-    cancelLabel: "Оставить прежние",
-    declined: () => {
-      terms = "agreed";
-    },
-  });
-  return isNew ? "present" : terms;
-}
-
 async function sendReopening(
   day: ChosenDay,
   { reason, proof }: DangerDecision,
-  terms: "ask" | "agreed" | "present" = "ask",
+  terms: TermsChoice = "ask",
 ): Promise<Reply | undefined> {
   const body = { city: day.city, date: day.date, reason, proof, terms };
   const limit = proof ? UPLOAD_LIMIT_MS : undefined;
   const answer = await sendJson(server, "POST", "/api/work-day/reopen", body, limit).catch(noAnswer);
-  if (answer.reply.code !== "WORK_DAY_TERMS_CHANGED") return confirmed(answer, REOPEN_FAILED);
-  const chosen = await chooseTerms(day);
+  if (answer.reply.code !== TERMS_CHANGED) return confirmed(answer, REOPEN_FAILED);
+  const chosen = await chooseTerms(day, answer.reply.changes);
   return chosen && sendReopening(day, { reason, proof }, chosen);
 }
 

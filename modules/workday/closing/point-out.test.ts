@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { planAt } from "../../../server/day-plan/plan.fixture";
+import { startInProcess } from "../../../server/in-process";
 import { press } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { state } from "../page";
+import { engine, state } from "../page";
 
 /** The card's number and the field in it that has the focus. */
 function focused() {
@@ -39,4 +41,29 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
     new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
   );
   await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
+});
+
+test("where only ends are missing, each is proposed as planned, and Enter takes it and goes on", async () => {
+  const server = startInProcess();
+  await mountScreen("today", "manager", { server });
+  const missing = state.rows.filter(({ endedAt }) => !endedAt).map(({ id }) => id);
+  const field = () => (document.activeElement instanceof HTMLInputElement ? document.activeElement : undefined);
+  const selected = () => [field()?.dataset.field, field()?.value.slice(field()?.selectionStart ?? 0)];
+  await press("#closeShiftButton");
+  await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
+  // Somebody who looks elsewhere has taken nothing.
+  field()?.blur();
+  expect(state.rows.filter(({ endedAt }) => !endedAt)).toHaveLength(missing.length);
+
+  await press("#closeShiftButton");
+  await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
+  for (const _end of missing) await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
+  await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
+  const { roster } = await planAt({}, server).read();
+  const ended = state.rows.filter(({ id }) => missing.includes(id));
+  const planned = ended.map(
+    ({ savedId }) => roster.find(({ actual }) => actual.workShiftId === savedId)?.plannedEndLocal,
+  );
+  expect(ended.map(({ endedAt }) => endedAt)).toEqual(planned);
 });

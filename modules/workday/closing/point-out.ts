@@ -1,18 +1,26 @@
+import type { WorkdayRow } from "../../../contracts/workday";
 import { closest, isRendered } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
+import { typeInto } from "../../../lib/dom/typed-text";
+import { shiftHours } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import { paintBoard } from "../view/board";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
 import { closeButtons } from "./day-status";
 import { askForRows, isAskedFor, isLacking, nextAskedRow } from "./lacks";
+import type { ChosenDay } from "./open-day";
+import { plannedEnd, readPlannedEnds } from "./planned-ends";
 
 const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
 const PLAN_MARK = "field-required-zaror";
 const PLAN_MARK_MS = 3200;
 const SCROLL_STEPS = 5;
+const LONGEST_SHIFT_HOURS = 12;
 
+/** The end that was given last: where none is planned, the next shift has often ended with that one. */
+let endBefore = "";
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
 function clearRowMarks(): void {
@@ -52,19 +60,51 @@ function lackingFields(rowId: string): HTMLElement[] {
   return fields.filter(({ dataset }) => row && isLacking(row, dataset.field ?? ""));
 }
 
+function rowOf(field: Element): WorkdayRow | undefined {
+  const rowId = field.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
+  return state.rows.find(({ id }) => id === rowId);
+}
+
+/** The field of an end that is still missing. What it shows is a proposal, which nobody has taken yet. */
+function isMissingEnd(field: Element | null): field is HTMLInputElement {
+  const row = field && rowOf(field);
+  return field instanceof HTMLInputElement && field.dataset.field === "endedAt" && !!row && isLacking(row, "endedAt");
+}
+
+/** In the field that has the focus, selected, so that a key replaces it. */
+function proposeEnd(): void {
+  const field = document.activeElement;
+  const row = field && rowOf(field);
+  if (!row || !isMissingEnd(field) || field.value) return;
+  const isLikely = shiftHours(row.startedAt, endBefore) <= LONGEST_SHIFT_HOURS;
+  field.value = plannedEnd(row) || (isLikely ? endBefore : "");
+  field.select();
+  const drop = () => {
+    if (isMissingEnd(field)) field.value = "";
+  };
+  field.addEventListener("blur", drop, { once: true });
+}
+
+function enter(field: HTMLElement): void {
+  field.focus({ preventScroll: true });
+  proposeEnd();
+}
+
 /** Of sixty shifts as many would unfold, and nobody would find the field that has the focus. */
 function goToRow(row: { id: string }): void {
   unfold([row]);
   const [field] = lackingFields(row.id);
-  field?.focus({ preventScroll: true });
+  if (field) enter(field);
   void bringToMiddle(field);
 }
 
-export function pointOutLacks(problems: readonly IncompleteRow[]): void {
+export function pointOutLacks(day: ChosenDay, problems: readonly IncompleteRow[]): void {
   clearRowMarks();
   askForRows(problems);
+  endBefore = "";
   const [first] = problems;
   if (first) goToRow(first);
+  void readPlannedEnds(day).then(proposeEnd);
 
   for (const { id, missing } of problems) {
     const card = document.querySelector<HTMLElement>(`#betaList [data-row-id="${CSS.escape(id)}"]`);
@@ -83,6 +123,8 @@ export function goToNextLack(event: KeyboardEvent): void {
   const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
   if (event.key !== "Enter" || event.shiftKey || event.isComposing || !field || !rowId || !isAskedFor({ id: rowId }))
     return;
+  if (isMissingEnd(field) && field.value) typeInto(field, field.value);
+  endBefore = rowOf(field)?.endedAt || endBefore;
   const lacking = lackingFields(rowId);
   const others = lacking.filter((other) => other !== field);
   const following = others.find((other) => field.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
@@ -91,7 +133,7 @@ export function goToNextLack(event: KeyboardEvent): void {
   if (!row && !next && lacking.length) return;
   event.preventDefault();
   if (row) goToRow(row);
-  else if (next) next.focus();
+  else if (next) enter(next);
   else {
     askForRows([]);
     closeButtons().find(isRendered)?.focus();

@@ -108,9 +108,27 @@ describe("the photographer", () => {
   });
 
   test.each([
-    ["Анна", ["input", "change"]],
+    ["кирилл", undefined, "Кирилл Беляев"],
+    ["Беляев", undefined, "Кирилл Беляев"],
+    ["Кирилл", "Кирилл Иной", "Кирилл"],
+    ["Кир", undefined, "Кир"],
+    ["Тимур", "Ада Новикова", "Тимур"],
+  ])("%j on a new card, beside %j, is %s's shift", async (typed, other, expected) => {
+    const { open, shiftsOf, server } = startEvening();
+    if (other) await server.api("owner").post("/api/employees", { city: CITY, full_name: other, status: "active" });
+    const page = await open();
+    page.screen.addRow();
+    const { id } = page.state.rows.at(-1) ?? expect.unreachable();
+    await page.type(id, "employee", typed);
+    await page.flush();
+    const isKnown = globals.findEmployeeByIdentity(expected)?.id ?? "";
+    expect(await shiftsOf(expected)).toMatchObject([{ employee_id: isKnown }]);
+  });
+
+  test.each([
+    ["Анюта", ["input", "change"]],
     ["", ["input", "change"]],
-    ["Анна", ["change"]],
+    ["Анюта", ["change"]],
   ])("%j over somebody's shift (%j) leaves it theirs, while the other fields are saved", async (typed, events) => {
     const { open, shiftsOf } = startEvening();
     const page = await open();

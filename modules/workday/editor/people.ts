@@ -1,6 +1,7 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
+import { employeesCalled, onlyOneCalled } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
@@ -86,6 +87,18 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return changes.length > 0;
   }
 
+  /** Of a name that is typed to its end: half of one will do where only one person in the city has it. */
+  function personCalled(name: string): EmployeeRosterEntry | null {
+    return globals.findEmployeeByIdentity(name) ?? onlyOneCalled(context.state.empDir, name);
+  }
+
+  /** Beside the shift of the only Timur half a name is as likely a newcomer's: the card asks. */
+  function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
+    const called = personCalled(name);
+    const isOut = context.state.rows.some((other) => other !== row && other.employee_id === called?.id);
+    return isOut ? globals.findEmployeeByIdentity(name) : called;
+  }
+
   function loadRoster(): Promise<unknown> {
     return globals.ensureDirectory().catch(() => undefined);
   }
@@ -128,7 +141,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
-    const employee = globals.findEmployeeByIdentity(name);
+    const employee = photographerCalled(name, row);
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);
@@ -142,7 +155,8 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     }
     steps.commit(row);
     render(context);
-    if (name && !employee) {
+    // Of several the card asks which one it is.
+    if (name && !employee && !employeesCalled(state.empDir, name).length) {
       host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
     }
   }
@@ -162,7 +176,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       return;
     }
     const name = control.value.trim();
-    const trainee = globals.findEmployeeByIdentity(name);
+    const trainee = personCalled(name);
     delete row._traineeEditPending;
     row.trainee = trainee?.full_name ?? name;
     row.trainee_employee_id = trainee?.id ?? "";

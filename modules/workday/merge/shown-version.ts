@@ -107,8 +107,9 @@ export function takingsInQuestion(row: WorkdayRow): TakingsQuestion | undefined 
   };
   // Under the checks may lie an own sum whose answer was lost.
   const known = [shown, ...(row._unansweredSaves ?? []).map(({ content }) => content)];
+  const now = { takings: parseMoney(server.revenue), checks: server._checkTotal };
   const isTheirs = known.some(({ revenue }) =>
-    isMovedByChecks(parseMoney(server.revenue) - parseMoney(revenue), checks.amount),
+    isMovedByChecks({ takings: parseMoney(revenue), checks: shown._checkTotal }, now),
   );
   return { server, checks: isTheirs && checks.amount !== 0 ? checks : undefined };
 }

@@ -97,6 +97,13 @@ export function createRowSaver(context: WorkdayContext) {
   /** The takings that somebody was about to lower, and has kept. */
   const unlowered = new WeakMap<WorkdayRow, number>();
 
+  const changeOf = ({ _revision }: WorkdayRow, from: number, to: number) => `${_revision} ${from} ${to}`;
+
+  /** For a press that says by itself why the takings go down. */
+  function explainLowering(row: WorkdayRow, to: number, reason: string): void {
+    reasons.set(row, { change: changeOf(row, meantTakings(row), to), decision: { reason, proof: null } });
+  }
+
   const questions = createStopwatch(context.now);
 
   const isReachable = () => context.isOnline() || owners.merge.wasServerJustReached();
@@ -170,7 +177,7 @@ export function createRowSaver(context: WorkdayContext) {
     const lowered = replaced && loweringOf(replaced);
     const from = Math.min(meantTakings(row), lowered?.takings ?? Number.POSITIVE_INFINITY);
     if (to >= from) return lowered?.decision ?? TAKEN_BACK;
-    const change = `${row._revision} ${from} ${to}`;
+    const change = changeOf(row, from, to);
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
     if (isBeingTyped()) return "held";
@@ -415,5 +422,5 @@ export function createRowSaver(context: WorkdayContext) {
     }
   }
 
-  return { performSave, askedForMs: questions.elapsed };
+  return { performSave, explainLowering, askedForMs: questions.elapsed };
 }

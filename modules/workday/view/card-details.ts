@@ -1,3 +1,4 @@
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { isNarrowScreen } from "../../../lib/dom/dom";
@@ -7,10 +8,12 @@ import { netOf } from "../../../lib/domain/day-money";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { maxHref, telHref } from "../../../lib/domain/phone";
+import { employeesCalled } from "../../../lib/domain/roster";
 import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
 import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow, missingChecksText } from "../checks";
 import { isLacking } from "../closing/lacks";
+import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { mobileSelectField, mobileTextField } from "./detail-fields";
 import { moneyOf } from "./figures";
@@ -51,15 +54,28 @@ function linkHtml(href: string, label: string, picture: Html): Html {
   return html`<a class="btn btn-quiet btn-sm btn-icon" href="${href}" ${external} title="${label}" aria-label="${label}">${picture}</a>`;
 }
 
+/** Whom half a name may mean. Paid under it, nobody would get the money. */
+function personsMeant({ _identityEditPending: typing }: WorkdayRow, name: string): EmployeeRosterEntry[] {
+  const isOpen = mayEdit() && typing === undefined && !globals.findEmployeeByName(name);
+  return isOpen ? employeesCalled(state.empDir, name) : [];
+}
+
 function photographerHtml(row: WorkdayRow): Html {
-  const { employee, _unknownName: unknown } = row;
+  const { employee, employee_id, _unknownName: unknown } = row;
   const isUnknown = unknown !== undefined;
+  const meant = isUnknown || !employee_id ? personsMeant(row, unknown ?? employee) : [];
   return html`<label class="field mobile-field wide"><span class="field-label">Сотрудник</span><input class="input"
       type="text" list="employeeNamesList" autocomplete="off" data-field="employee" value="${unknown ?? employee}"
       placeholder="ФИО, @ник, телефон" ${isUnknown ? html`aria-invalid="true"` : lackMark(row, "employee")}></label>
     ${
+      meant.length > 0 &&
+      html`<div class="workday-unknown-name wide" data-key="who" role="status"><span>Кто это?</span>${meant.map(
+        ({ id, full_name: name }) =>
+          html`<button class="btn btn-sm" type="button" data-key="${id}" data-workday-person="${name}" data-i18n-skip>${name}</button>`,
+      )}</div>`
+    }${
       isUnknown &&
-      html`<div class="workday-unknown-name wide" role="status"><span class="field-error"><span>Такого сотрудника нет в списке. Выход остался за прежним:</span>
+      html`<div class="workday-unknown-name wide" role="status"><span class="field-error">${!meant.length && html`<span>Такого сотрудника нет в списке.</span> `}<span>Выход остался за прежним:</span>
         <b data-i18n-skip>${employee || DASH}</b></span>
         <button class="btn btn-sm" type="button" data-drop-unknown-name="${row.id}">Вернуть имя</button></div>`
     }`;

@@ -1,14 +1,14 @@
 import { paintText } from "../../../lib/dom/paint";
 import { STATUS_CODES } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
-import { planPercent } from "../../../lib/domain/plan-percent";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { planReached } from "../../../lib/domain/verdicts";
 import { takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { elements, state } from "../page";
-import { typedAmount } from "./figures";
+import { typedAmount, wholeUnits } from "./figures";
 import { repaintIsComing } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 import { previewFinance } from "./strip-data";
@@ -17,21 +17,21 @@ function payrollText(parts: readonly (number | undefined)[]): string {
   return `ЗП ${parts.includes(undefined) ? DASH : globals.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
 }
 
-/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net and in the pay. */
+/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net, in the pay and in what is reached of the plan. */
 export function renderMetrics(): void {
   if (repaintIsComing()) return;
   const { rows } = state;
   const { formatMoney } = globals;
   const takings = sumOf(rows, takingsOf);
   const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
-  const plan = typedAmount(state.plan);
+  const reached = planReached(takings + wholeUnits(state.addonDay.totals.gross_minor), typedAmount(state.plan));
   const finance = workdayConfirmedFinance() ?? previewFinance();
   const payroll = [finance.photoSalary, finance.traineeSalary, finance.referralBonus];
   const levels = STATUS_CODES.map((level) => `${level} ${rows.filter((row) => row.status === level).length}`);
 
   const read = workdayReadPresentation();
   const show = (element: Element | undefined, text: string) => paintText(element, textOrDash(text, read));
-  show(elements.metricPlan, formatMoney(plan));
+  show(elements.metricPlan, formatMoney(typedAmount(state.plan)));
   show(elements.metricRevenue, formatMoney(takings));
   show(elements.metricChecks, `${rows.filter((row) => takingsOf(row) > 0).length} со сбором`);
   show(elements.metricExits, String(rows.length));
@@ -44,7 +44,7 @@ export function renderMetrics(): void {
   show(elements.metricNet, formatMoney(finance.net));
   show(elements.metricPayroll, payrollText(payroll));
   show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(takings)}`);
-  show(elements.planProgress, plan > 0 ? `${planPercent(takings, plan)}% выполнено` : "не задан");
+  show(elements.planProgress, reached === null ? "не задан" : `${reached}% выполнено`);
 }
 
 export function updateLabels(): void {

@@ -2,8 +2,8 @@ import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
 import { divideDay, netOf } from "../../../lib/domain/day-money";
 import { sumOf } from "../../../lib/domain/money";
-import { planPercent } from "../../../lib/domain/plan-percent";
 import { planTone } from "../../../lib/domain/shift-figures";
+import { planReached } from "../../../lib/domain/verdicts";
 import { isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { host, state } from "../page";
 import { displayHours, moneyOf, typedAmount, wholeUnits } from "./figures";
@@ -84,15 +84,15 @@ function checksFields() {
 export function buildStripData(read: Presentation<DayReadState>): WorkdayStripData {
   const shifts = state.rows.filter((row) => !isBlank(row));
   const results = shifts.map((row) => ({ rev: takingsOf(row), name: row.employee }));
-  const takings = sumOf(results, ({ rev }) => rev);
   const plan = typedAmount(state.plan);
-  const dayPct = plan > 0 ? Math.max(0, planPercent(takings, plan)) : 0;
   const addons = state.addonDay.totals;
+  const turnover = sumOf(results, ({ rev }) => rev) + wholeUnits(addons.gross_minor);
+  const dayPct = Math.max(0, planReached(turnover, plan) ?? 0);
   return {
     readState: read.state,
     readPreview: read.preview,
     financeState: state._workdayFinanceState,
-    rev: takings + wholeUnits(addons.gross_minor),
+    rev: turnover,
     addonGross: wholeUnits(addons.gross_minor),
     addonSalary: wholeUnits(addons.commission_minor),
     addonCompany: wholeUnits(addons.company_minor),

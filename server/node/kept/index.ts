@@ -104,8 +104,8 @@ function takeStock({ world, stores: entered }: Root): Set<object> {
   return resting;
 }
 
-/** Sums that were kept with the records, and are computed anew by now. */
-const NO_LONGER_KEPT = ["leaderboard/careers.ts: histories"];
+/** What was kept with the records, and is computed anew by now. */
+const NO_LONGER_KEPT = ["leaderboard/careers.ts: histories", "cities/handovers.ts: decidedAfter"];
 
 /** Hangs each store's records on their owners again. */
 function hangUp(root: Root): void {

@@ -16,6 +16,7 @@ import { shiftPay } from "../../workday/finance";
 import { levelOn } from "../../workday/first-shift";
 import type { Day } from "../../workday/records";
 import { ownShifts, receiptAudio } from "../own-day";
+import { bonusesWithin, otherPayOf } from "../own-pay";
 
 /** The receipt sounds refuse a longer feed. */
 const SOUNDED_CHECKS = 5;
@@ -34,8 +35,10 @@ function planProgress(takings: number, plan: number) {
 
 /** All that the date is worth, counted as statistics and payroll count it once the day is closed. */
 function payOf({ city, date }: Day, employee: Employee): PortalEarningsLive["pay"] {
-  const own = totalOf(daysInEveryCity({ city, employee }, { from: date, to: date }, { withOpenDays: true }));
-  return { total: own.payout, addon: own.addonSalary };
+  const period = { from: date, to: date };
+  const own = totalOf(daysInEveryCity({ city, employee }, period, { withOpenDays: true }));
+  const bonuses = bonusesWithin({ city, employee }, period)({ date, bonus: own.bonus });
+  return { total: own.payout, addon: own.addonSalary, ...otherPayOf(own), bonuses };
 }
 
 function duelOf({ city, date }: Day, { id }: Employee, change: number): PortalEarningsLive["duel"] {

@@ -69,6 +69,7 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   dialog.classList.toggle("is-conflict", isConflict);
   // The focus goes to "cancel", the first of its buttons: whoever presses Enter unread pays, approves and deletes nothing.
   showQuestion(dialog, notice);
+  if (options.changesNothing) ok?.focus();
 }
 
 export function askConfirm(message?: string, options: ConfirmOptions = {}): Promise<boolean> {

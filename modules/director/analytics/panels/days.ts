@@ -46,7 +46,7 @@ export function trajectoryHtml(model: Analytics): Html | undefined {
   const [dates, lastDay, previous] = [datesOfMonth(month), lastFactDay(model), previousOf(model)];
   const fact = runningTotals(summary.days, dates.length).slice(0, lastDay);
   const { monthPlan: plan, unplannedCities } = summary.kpis.forecast;
-  const standing = [isRunning(model) ? `сегодня ${lastDay}-й день` : "месяц закрыт"];
+  const standing = [isRunning(model) ? `сегодня ${lastDay}-й день` : "месяц завершён"];
   const series: LineSeries[] = [{ label: "факт", tone: "good", values: fact, hasArea: true }];
   if (previous) {
     const values = runningTotals(previous.days, dates.length);

@@ -149,11 +149,14 @@ it("the trend tells a failed month from one on its way, and only the current mon
 });
 
 it("an expense's share gets a tone only when it has really moved", () => {
-  const spending = (adExpense: number, expense: number, bonus: number) => ({
-    ...sample,
-    kpis: { ...sample.kpis, oborot: 10_000, adExpense, expense, bonus, referralBonus: 0, dirExpense: 0 },
-  });
-  const panel = expenseStructureHtml(june({ summary: spending(104, 94, 350) }, spending(100, 100, 100)));
+  const spending = (date: string, adExpense: number, expense: number, bonus: number) => {
+    const spent = { adExpense, expense, bonus, referralBonus: 0, dirExpense: 0 };
+    return { ...sample.totals, date, openCities: [], oborot: 10_000, ...spent };
+  };
+  // What May spent after its fourteenth is no part of the comparison.
+  const may = [spending("2026-05-14", 100, 100, 100), spending("2026-05-15", 5000, 0, 0)];
+  const summary = { ...sample, days: [spending("2026-06-14", 104, 94, 350)] };
+  const panel = expenseStructureHtml(june({ summary }, { ...sample, days: may }));
   expect(textsOf(panel, ".is-good, .is-bad")).toEqual(["−0,1 пп", "+2,5 пп"]);
   expect(textsOf(panel, "footer")).toEqual(["Всего расходов: 5,5% оборота (было 3%)"]);
 });

@@ -4,6 +4,7 @@ import type { DirectorPartner } from "../../../../contracts/director";
 import type { Host } from "../../../../contracts/host";
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
+import { formatNumber, sumOf } from "../../../../lib/domain/money";
 import { accepted, readJson } from "../../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../../lib/parse";
 import { roubles } from "../../format";
@@ -34,6 +35,13 @@ async function readBalances({ transport }: Host, from: Partners, to: Partners): 
   return { versions, months: Array.isArray(reply.months) ? reply.months.map(asText) : [] };
 }
 
+/** Nobody has to share out everything, but by mistake nobody may. */
+function unevenText(partners: Partners): string[] {
+  const beside = Math.round(1e4 - sumOf(partners, ({ pct }) => pct * 1e4)) / 100;
+  if (beside > 0) return [`${formatNumber(beside)}% не достанется никому.`];
+  return beside < 0 ? [`Это на ${formatNumber(-beside)}% больше, чем есть.`] : [];
+}
+
 /** A new name alone moves no money, and needs no question. */
 export async function agreesToShares(host: Host, from: Partners, to: Partners): Promise<boolean> {
   if (isCanonicallyEqual(sharesIn(from), sharesIn(to))) return true;
@@ -42,6 +50,6 @@ export async function agreesToShares(host: Host, from: Partners, to: Partners): 
   const which = months.length
     ? `Заново будут поделены: ${months.map(monthLabelRu).join(", ")}.`
     : "Все незакрытые месяцы будут поделены заново.";
-  const question = `Сохранить новые доли? ${which}`;
+  const question = ["Сохранить новые доли?", ...unevenText(to), which].join(" ");
   return host.confirm(question, { okLabel: "Сохранить", versions });
 }

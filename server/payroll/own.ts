@@ -1,0 +1,77 @@
+// What has become of one person's pay, for their own eyes: by the payroll's rows of every city that pays them in one currency.
+import type { PortalSettlement } from "../../contracts/portal-today";
+import type { Period } from "../../lib/domain/calendar";
+import { cityDateIso } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
+import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import type { City, Employee } from "../ground/world";
+import { totalOf } from "../pay/payout";
+import { daysOfEmployee, otherCitiesOf } from "../pay/people";
+import { creditsUpTo, settledBeside } from "./credits";
+import { isPartOf, paidOfRow } from "./namesakes";
+import { datesLeftOut, openPayIn } from "./open-days";
+import { payoutsTo, totalPaid } from "./records";
+
+/** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
+function ownRow(city: City, employee: Employee, period: Period) {
+  const { id, fullName } = employee;
+  const { paidWithMonth, ...surplus } = settledBeside(creditsUpTo(city, period)(fullName), city, period);
+  return {
+    payout: totalOf(daysOfEmployee(city, id, period)).payout,
+    paid: paidOfRow(city, employee, period) + paidWithMonth,
+    ...surplus,
+    openPay: openPayIn(city, period)(fullName),
+  };
+}
+
+export function leftIn(city: City, employee: Employee, period: Period): number {
+  return leftToPay(ownRow(city, employee, period));
+}
+
+/** On which they worked, and which are in no figure yet. */
+export function openDatesOf(home: City, { id }: Employee, period: Period): string[] {
+  const dates = [home, ...otherCitiesOf(home, id)].flatMap((city) =>
+    datesLeftOut(city, period).filter((date) =>
+      daysOfEmployee(city, id, { from: date, to: date }, { withOpenDays: true }).some(({ isClosed }) => !isClosed),
+    ),
+  );
+  return [...new Set(dates)].sort();
+}
+
+export function settlementOf(home: City, employee: Employee, period: Period): PortalSettlement & { overpaid: number } {
+  const rows = [home, ...otherCitiesOf(home, employee.id)].map((city) => {
+    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
+      // One for the whole month pays its decades.
+      .filter((entry) => isPartOf(period, entry) || isPartOf(entry, period))
+      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
+    const row = ownRow(city, employee, period);
+    return { ...row, entries: row.paid ? entries : [] };
+  });
+  const [payout, openPay] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPay)];
+  const settled = totalPaid(rows.map(({ paid }) => ({ amount: paid })));
+  const left = sumOf(rows, leftToPay);
+
+  const entries = rows.flatMap((row) => row.entries);
+  const credits = entries.filter((entry) => entry.creditBeside && isPartOf(period, entry));
+  const credited = sumOf(credits, ({ amount }) => amount);
+  const paid = settled - credited;
+  const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
+  const overpaid = overpaidOf({ payout, paid: settled, openPay });
+  const advance = overpaid + Math.max(0, -credited);
+  // One city may take off what another has paid too much for the same days: together they owe the whole.
+  const unpaid = Math.max(0, Math.round(payout + openPay + advance - paid - left));
+  const takenOffFor = [
+    ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),
+    ...rows.flatMap(({ surplusPeriods }) => surplusPeriods),
+  ].filter((part) => !isPartOf(period, part));
+  return {
+    paid,
+    payouts: dates.length,
+    paidAt: dates.at(-1) ?? "",
+    left,
+    takenOff: Math.min(unpaid, Math.max(0, credited) + sumOf(rows, takenOff)),
+    takenOffFor,
+    advance,
+    overpaid,
+  };
+}
