@@ -32,8 +32,8 @@ export interface SurplusBeside {
   surplusBeside: number;
   /** With the title of the city where that is another: the person has moved since. */
   surplusPeriods: { from: string; to: string; city?: string }[];
-  /** What the period's closed days pay that were opened again: whoever was paid for one of them did not get too much. */
-  openPay: number;
+  /** What was paid for closed days that are open again, and whose pay is in no sum until they are closed: no surplus. */
+  openPaid: number;
 }
 
 export interface PayrollReport {

@@ -1,3 +1,4 @@
+import { endTellingOfNew, tellOfNew } from "./new-rows";
 import { isUnderHand, showAsIs } from "./still-rows";
 
 /**
@@ -67,6 +68,9 @@ export function createStillList<Row>(
     isBehind = mayHold && String(before) !== String([...present.keys()]) && isAtWork(list);
     if (isBehind !== wasBehind) awaitRest();
     drawn = isBehind ? drawn.map((row) => present.get(keyOf(row)) ?? row) : rows;
+    const waiting = [...present.keys()].filter((key) => isBehind && !before.includes(key)).length;
+    if (waiting) tellOfNew(list, waiting);
+    else if (wasBehind) endTellingOfNew(list);
     drawnFor = choice;
     return drawn.map((row) => ({ row, isGone: !present.has(keyOf(row)) }));
   }

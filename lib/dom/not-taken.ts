@@ -1,28 +1,11 @@
+import { hand } from "./hands";
+
 /** From seeing what stands there to having pressed it. */
 export const MEANT_MS = 400;
 
-let pressedAt = Number.NEGATIVE_INFINITY;
-let isDown = false;
-addEventListener(
-  "pointerdown",
-  ({ timeStamp }) => {
-    [pressedAt, isDown] = [timeStamp, true];
-  },
-  { capture: true, passive: true },
-);
-addEventListener(
-  "click",
-  ({ timeStamp }) => {
-    // A screen reader's has no finger.
-    if (!isDown) pressedAt = timeStamp;
-    isDown = false;
-  },
-  true,
-);
-
 /** Whether the finger or the mouse came down before anybody could have read what has stood there since. A slow phone hears late. */
 export function wasTooSoon(since: number): boolean {
-  return pressedAt - since < MEANT_MS;
+  return hand.pressedAt - since < MEANT_MS;
 }
 
 /** What the finger was meant for: a message may lie over it that came while it was on its way. */

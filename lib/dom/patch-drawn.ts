@@ -66,6 +66,8 @@ export function drawItems(items: readonly { key: string; content: Html }[]): Dra
   // One with more roots, or with none, must not shift the others.
   if (items.length > 1 && items.length !== children.length) return items.flatMap((item) => drawItems([item]));
   return items.map(({ key, content: { markup } }, place) => {
-    return { key, markup, root: describe(children[place] ?? document.createTextNode("")) };
+    const root = children[place];
+    if (root && !root.hasAttribute("data-key")) root.setAttribute("data-key", key);
+    return { key, markup, root: describe(root ?? document.createTextNode("")) };
   });
 }

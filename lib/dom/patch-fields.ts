@@ -1,4 +1,4 @@
-import { forgetTyped, textBeforeTyping } from "./typed-text";
+import { forgetTyped, textBeforeTyping } from "./hands";
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 

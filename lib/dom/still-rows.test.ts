@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { html } from "./html";
 import { patch, patchList } from "./patch";
+import { noteOwnRecords } from "./still-rows";
 
 let host: HTMLElement;
 let rows: string;
@@ -110,13 +111,37 @@ test("what was asked for shows at once, by a press in the list or elsewhere, and
   host.addEventListener("click", () => change("a list", "abd"), { once: true });
   await userEvent.click(buttonOf("b") ?? host);
   expect(shown()).toBe("abd");
-  await userEvent.click(elsewhere());
+  // Enter in a form, say, while the mouse rests over the list.
   await userEvent.hover(host);
-  expect(change("a list", "abc")).toBe("abc");
+  later = 1000;
+  elsewhere().dispatchEvent(new Event("submit", { bubbles: true }));
   later = 5000;
-  expect(change("a list", "xac")).toBe("xac");
+  expect(change("a list", "xabd")).toBe("xabd");
   // That was the answer. What comes then is a colleague's.
-  expect(change("a list", "yxc")).toBe("x(a)c");
+  expect(change("a list", "yxbd")).toBe("x(a)bd");
+});
+
+test("after a press, a hand that aims at the next row meets it, and misses none of its own records", async () => {
+  change("a list", "abcd");
+  await userEvent.click(elsewhere());
+  await userEvent.hover(buttonOf("b") ?? host);
+  const now = performance.now();
+  vi.spyOn(performance, "now").mockReturnValue(now + 200);
+  expect(change("a list", "xabcd")).toBe("abcd");
+  expect(document.querySelector(".new-rows")?.textContent).toBe("Новых: 1");
+  noteOwnRecords('{"ok":true,"check":{"id":"z"}}');
+  expect(change("a list", "xzabcd")).toBe("zabcd");
+});
+
+test("also rows that only lead somewhere stand still", async () => {
+  const paint = (names: string) =>
+    patch(host, html`${[...names].map((name) => html`<button type="button" data-key="${name}">${name}</button>`)}`);
+  paint("abc");
+  await userEvent.hover(buttonOf("b") ?? host);
+  paint("cab");
+  expect(shown()).toBe("abc");
+  await userEvent.hover(elsewhere());
+  expect(shown()).toBe("cab");
 });
 
 test("whoever has scrolled or looked at something has asked for no other rows", async () => {

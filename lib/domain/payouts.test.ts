@@ -14,7 +14,7 @@ test.each([
     5500,
     0,
   ],
-  ["one of whose paid days is being corrected", { payout: 5000, paid: 7922, openPay: 2900 }, 0, 22],
+  ["one of whose paid days is being corrected", { payout: 5000, paid: 7922, openPaid: 2900 }, 0, 22],
   ["a duel's debt", { payout: -500, paid: 0 }, 0, 0],
   ["hundredths", { payout: 5000, paid: 5000.3 }, 0, 0],
 ])("%s", (_case, row, left, overpaid) => {

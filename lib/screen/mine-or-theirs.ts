@@ -6,17 +6,13 @@
  *   change: { note: (id, field) => saveField(host, "note", { mine: field.value, seen: seen(field) }, (body) => save(id, body)) },
  */
 import type { Host } from "../../contracts/host";
-import { typeInto } from "../dom/typed-text";
+import { hasTypedSince, typeInto } from "../dom/hands";
 import { differencesIn } from "../domain/differences";
 import { asRecord, asText } from "../parse";
 import { type Field, isField } from "./form-fields";
 import { areHandsFree, handsAreFree } from "./free-hands";
 import type { Outcome } from "./outcome";
 import { type Change, changeIn } from "./theirs";
-
-/** By field, when somebody has typed there last. */
-const typedAt = new WeakMap<EventTarget, number>();
-addEventListener("input", ({ target }) => target && typedAt.set(target, performance.now()), true);
 
 /** When a question was last closed without an answer. */
 let leftOpenAt = 0;
@@ -53,7 +49,7 @@ export async function wantsMine(
 export async function typeAgain(field: Field | null | undefined, text: string): Promise<void> {
   if (!field || field instanceof HTMLSelectElement) return;
   if (!areHandsFree()) await handsAreFree();
-  if ((typedAt.get(field) ?? 0) > leftOpenAt) return;
+  if (hasTypedSince(field, leftOpenAt)) return;
   field.focus();
   if (field === document.activeElement) typeInto(field, text);
 }

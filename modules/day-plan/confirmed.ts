@@ -1,7 +1,7 @@
 // What follows the server's word that a command was applied, whichever way that word came.
 import type { DayPlan } from "../../contracts/day-plan";
+import { forgetTyped } from "../../lib/dom/hands";
 import { gamifReduceMotion } from "../../lib/dom/less-motion";
-import { forgetTyped } from "../../lib/dom/typed-text";
 import { acknowledge, addedRowIn, showFirstError } from "./drafts";
 import { editingField, rowElement } from "./editing";
 import {

@@ -1,5 +1,6 @@
 import type { Html } from "../../contracts/html";
 import type { PayrollRow } from "../../contracts/payroll";
+import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { classes } from "../../lib/dom/marks";
@@ -69,9 +70,11 @@ function surplusHtml(row: PayrollRow): Html {
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-function openDaysHtml({ openDates }: Opening): Html {
+/** Nor would it where one of these days had been paid before it was opened again. */
+function openDaysHtml({ openDates, row }: Opening): Html {
   if (!openDates.length) return html``;
-  return noticeHtml({ text: leftOutText(openDates), icon: "calendar-clock", tone: "warn" });
+  const paid = row.openPaid ? [`за них уже выплачено ${money(row.openPaid)}`] : [];
+  return noticeHtml({ text: dotted([leftOutText(openDates), ...paid]), icon: "calendar-clock", tone: "warn" });
 }
 
 /** Negative once more was paid than is owed. */

@@ -30,13 +30,13 @@ function parseFigures(row: Fields): PayrollFigures {
   };
 }
 
-function parseSurplus({ surplusBeside, surplusPeriods, openPay }: Fields): SurplusBeside {
+function parseSurplus({ surplusBeside, surplusPeriods, openPaid }: Fields): SurplusBeside {
   const periods = asRecords(surplusPeriods).map(({ from, to, city }) => ({
     from: asText(from),
     to: asText(to),
     city: asText(city),
   }));
-  return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods, openPay: asNumber(openPay) };
+  return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods, openPaid: asNumber(openPaid) };
 }
 
 /** A total that the server leaves out is the sum of the rows: 0 would say that nothing is owed. */

@@ -132,12 +132,12 @@ test("what a leader got too much last month is taken off the next payments, howe
   expect(await monthsDue()).toEqual([0, ofNext?.salaryMinor]);
 });
 
-/** Somebody else leads the city from now on, and its last leader is paid all that is left, then 300 ₽ of a paid day too much. */
-async function overpayFormer(code: string, next: string) {
+/** The city's leader, whom somebody else may follow first, is paid all that is left, then 300 ₽ of a paid day too much. */
+async function overpay(code: string, next?: string) {
   const opened = openPayroll(code);
   const { row, name, pay, spend, salaryDay } = opened;
   const former = (await row())?.leaderSalaryLeader?.name;
-  expect((await name(next)).status).toBe(200);
+  if (next) expect((await name(next)).status).toBe(200);
   for (const { date, salaryMinor, paid } of (await row())?.leaderSalaryDays ?? [])
     if (!paid) expect((await pay(date, salaryMinor)).status).toBe(200);
   const share = (await opened.day(YESTERDAY))?.adminShare ?? 0;
@@ -148,7 +148,7 @@ async function overpayFormer(code: string, next: string) {
 }
 
 test("what a former leader got too much comes back as money once they lead no city", async () => {
-  const { surplus, row, salaryDay, pay } = await overpayFormer("severogorsk", "admin");
+  const { surplus, row, salaryDay, pay } = await overpay("severogorsk", "admin");
   expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true, credits: [] });
   expect((await pay(YESTERDAY, surplus * 100)).body.code).toBe("salary_changed");
   expect((await pay(YESTERDAY, -surplus * 100, "one")).status).toBe(200);
@@ -159,8 +159,15 @@ test("what a former leader got too much comes back as money once they lead no ci
   });
 });
 
+test("a leader returns what they got too much once their city is archived", async () => {
+  const { city, salaryDay } = await overpay("primorsk");
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: false });
+  city.isArchived = true;
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: true });
+});
+
 test("who leads another city by now is paid less there, which settles both", async () => {
-  const { surplus, server, owner, salaryDay, pay } = await overpayFormer("primorsk", "manager2");
+  const { surplus, server, owner, salaryDay, pay } = await overpay("primorsk", "manager2");
   const inNext = (path: string, body: object) => owner.post(path, { city: "severogorsk", ...body });
   await inNext("/api/director/city-leader", { tgId: String(server.account("admin").id) });
   // Nothing is earned there yet, and still no return is asked for.

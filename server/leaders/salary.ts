@@ -156,9 +156,9 @@ function undecidedDuels({ city, date }: LeaderDay): Duel[] {
   return duelsOn(city, date).filter((duel) => isOfCities(duel) && isLive(duel));
 }
 
-/** Whoever leads a city is paid less there. From everybody else a surplus comes back as money. */
+/** Whoever leads a city that still earns is paid less there. From everybody else a surplus comes back as money. */
 function comesBack(city: City, { id }: Actor): boolean {
-  return !citiesLedBy(id, city).some((each) => leaderOf(each)?.id === id);
+  return !citiesLedBy(id, city).some((each) => !each.isArchived && leaderOf(each)?.id === id);
 }
 
 /** Why the day cannot be paid now, nor its surplus taken back. */

@@ -19,6 +19,8 @@ import { knownPayouts, type Payout, payeeName, payoutsOf, totalPaid } from "./re
 /** Of a decade, or of what somebody was paid for a month as a whole, which nobody has earned beside its decades. */
 interface PeriodBalance extends Balance, Period {
   city: City;
+  /** What its payouts pay of closed days that are open again. That is owed to nobody else, and taken off nothing. */
+  openPaid: number;
 }
 
 const isInside = (part: Period, { from, to }: Period) => from <= part.from && part.to <= to;
@@ -26,18 +28,27 @@ const isInside = (part: Period, { from, to }: Period) => from <= part.from && pa
 /** By name. Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 function balancesIn(city: City, month: string): Map<string, PeriodBalance[]> {
   const balances = new Map<string, PeriodBalance[]>();
-  const add = (name: string, { from, to }: Period, owed: number) =>
-    balances.set(nameKey(name), [...(balances.get(nameKey(name)) ?? []), { city, from, to, owed }]);
+  const partsOf = (name: string) => balances.get(nameKey(name)) ?? [];
+  function add(name: string, { from, to }: Period, owed: number, surplus: number, openPay: number) {
+    const openPaid = Math.max(0, Math.min(surplus, openPay));
+    balances.set(nameKey(name), [...partsOf(name), { city, from, to, owed: owed + openPaid, openPaid }]);
+  }
   for (const period of ["1", "2", "3"].map((decade) => payrollRange(month, decade))) {
     const openPay = openPayIn(city, period);
     for (const { name, days, payouts } of payeesOf(city, period)) {
       const owed = Math.round(totalOf(days).payout - totalPaid(payouts));
-      add(name, period, owed < 0 ? Math.min(0, owed + openPay(name)) : owed);
+      add(name, period, owed, -owed, openPay(name));
     }
   }
   const whole = payrollRange(month, "month");
-  for (const { name, payouts } of payeesOf(city, whole))
-    if (payouts.length) add(name, whole, -Math.round(totalPaid(payouts)));
+  const openPay = openPayIn(city, whole);
+  for (const { name, payouts } of payeesOf(city, whole)) {
+    if (!payouts.length) continue;
+    const [decades, paid] = [partsOf(name), Math.round(totalPaid(payouts))];
+    const owed = sumOf(decades, (decade) => decade.owed);
+    const restOfOpen = openPay(name) - sumOf(decades, ({ openPaid }) => openPaid);
+    add(name, whole, -paid, paid - Math.max(0, owed), restOfOpen);
+  }
   return balances;
 }
 
@@ -68,39 +79,44 @@ function creditsBetween(months: readonly PeriodBalance[][]): Credit<PeriodBalanc
   return [...within, ...creditsAmong(left.sort((one, other) => (one.from < other.from ? -1 : 1)))];
 }
 
-/** By name, what counts for the period and for earlier ones that are not paid in full yet. */
-export function creditsUpTo(city: City, period: Period): (name: string) => Credit<PeriodBalance>[] {
+/** By name, with what counts for the period and for earlier ones that are not paid in full yet. */
+function creditsUpTo(city: City, period: Period) {
   const balances = oncePerRecord((each: City) => {
     const months = new Set([...touchedMonths(each), period.from.slice(0, 7)]);
     return [...months].map((month) => balancesIn(each, month));
   });
-  return (name) => {
+  return (name: string) => {
     // What a former city still owes is made up for first, so that both do not take the same surplus off.
     const months = [...formerCities(city, name), city].flatMap((each) =>
       balances(each).map((month) => month.get(nameKey(name)) ?? []),
     );
-    return creditsBetween(months).filter(({ to }) => to.from <= period.to);
+    return { parts: months.flat(), credits: creditsBetween(months).filter(({ to }) => to.from <= period.to) };
   };
 }
 
 /** A payout for a whole month pays its decades, the oldest first. */
 const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isInside(to, from);
 
-/** Of these, what is taken off the period's own pay, and for which others that had been paid. */
-export function settledBeside(credits: readonly Credit<PeriodBalance>[], city: City, period: Period) {
+/** By name, what is taken off the period's own pay, and for which others that had been paid. */
+export function settledBeside(city: City, period: Period) {
   const isOwn = (part: PeriodBalance) => part.city === city && isInside(part, period);
-  const beside = credits.filter(({ from, to }) => isOwn(to) && !isOwn(from));
-  const taken = beside.filter((credit) => !isOfWholeMonth(credit));
-  // One surplus may be taken off several decades of a month.
-  const overpaid = new Set(taken.map(({ from }) => from));
-  return {
-    paidWithMonth: sumOf(beside.filter(isOfWholeMonth), ({ amount }) => amount),
-    surplusBeside: sumOf(taken, ({ amount }) => amount),
-    surplusPeriods: [...overpaid].map(({ from, to, city: paidIn }) => ({
-      from,
-      to,
-      ...(paidIn !== city && { city: paidIn.title }),
-    })),
+  const creditsOf = creditsUpTo(city, period);
+  return (name: string) => {
+    const { parts, credits } = creditsOf(name);
+    const beside = credits.filter(({ from, to }) => isOwn(to) && !isOwn(from));
+    const taken = beside.filter((credit) => !isOfWholeMonth(credit));
+    // One surplus may be taken off several decades of a month.
+    const overpaid = new Set(taken.map(({ from }) => from));
+    return {
+      paidWithMonth: sumOf(beside.filter(isOfWholeMonth), ({ amount }) => amount),
+      surplusBeside: sumOf(taken, ({ amount }) => amount),
+      surplusPeriods: [...overpaid].map(({ from, to, city: paidIn }) => ({
+        from,
+        to,
+        ...(paidIn !== city && { city: paidIn.title }),
+      })),
+      openPaid: sumOf(parts.filter(isOwn), (part) => part.openPaid),
+    };
   };
 }
 
@@ -114,7 +130,7 @@ export function bookCredits(city: City, payout: Payout): { city: City; payout: P
     payoutsOf(own, from.slice(0, 7)).push(entry);
     return { city: own, payout: entry };
   }
-  const credits = creditsUpTo(city, payout)(payeeName(city, payout));
+  const { credits } = creditsUpTo(city, payout)(payeeName(city, payout));
   return credits.flatMap((credit) => {
     if (isOfWholeMonth(credit)) return [];
     const { from, to, amount } = credit;

@@ -7,20 +7,19 @@ import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf } from "../pay/people";
-import { creditsUpTo, settledBeside } from "./credits";
+import { settledBeside } from "./credits";
 import { isPartOf, paidOfRow } from "./namesakes";
-import { datesLeftOut, openPayIn } from "./open-days";
+import { datesLeftOut } from "./open-days";
 import { payoutsTo, totalPaid } from "./records";
 
 /** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
 function ownRow(city: City, employee: Employee, period: Period) {
   const { id, fullName } = employee;
-  const { paidWithMonth, ...surplus } = settledBeside(creditsUpTo(city, period)(fullName), city, period);
+  const beside = settledBeside(city, period)(fullName);
   return {
     payout: totalOf(daysOfEmployee(city, id, period)).payout,
-    paid: paidOfRow(city, employee, period) + paidWithMonth,
-    ...surplus,
-    openPay: openPayIn(city, period)(fullName),
+    paid: paidOfRow(city, employee, period) + beside.paidWithMonth,
+    ...beside,
   };
 }
 
@@ -40,14 +39,13 @@ export function openDatesOf(home: City, { id }: Employee, period: Period): strin
 
 export function settlementOf(home: City, employee: Employee, period: Period): PortalSettlement & { overpaid: number } {
   const rows = [home, ...otherCitiesOf(home, employee.id)].map((city) => {
-    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
-      // One for the whole month pays its decades.
-      .filter((entry) => isPartOf(period, entry) || isPartOf(entry, period))
-      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     const row = ownRow(city, employee, period);
+    const entries = payoutsTo(city, employee.fullName, period.from.slice(0, 7))
+      .filter((entry) => isPartOf(period, entry) || (row.paidWithMonth > 0 && isPartOf(entry, period)))
+      .map((entry) => ({ ...entry, date: cityDateIso(city.timezone, new Date(entry.paidAt)) }));
     return { ...row, entries: row.paid ? entries : [] };
   });
-  const [payout, openPay] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPay)];
+  const [payout, openPaid] = [sumOf(rows, (row) => row.payout), sumOf(rows, (row) => row.openPaid)];
   const settled = totalPaid(rows.map(({ paid }) => ({ amount: paid })));
   const left = sumOf(rows, leftToPay);
 
@@ -56,10 +54,11 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const credited = sumOf(credits, ({ amount }) => amount);
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
-  const overpaid = overpaidOf({ payout, paid: settled, openPay });
-  const advance = overpaid + Math.max(0, -credited);
+  const overpaid = overpaidOf({ payout, paid: settled, openPaid });
+  // What a lost duel has cost beyond the pay is taken off the next one, too, but nobody was handed it.
+  const advance = Math.min(paid, overpaid + Math.max(0, -credited));
   // One city may take off what another has paid too much for the same days: together they owe the whole.
-  const unpaid = Math.max(0, Math.round(payout + openPay + advance - paid - left));
+  const unpaid = Math.max(0, Math.round(payout + openPaid + advance - paid - left));
   const takenOffFor = [
     ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),
     ...rows.flatMap(({ surplusPeriods }) => surplusPeriods),

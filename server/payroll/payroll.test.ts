@@ -380,6 +380,21 @@ test("a closed day that is opened again takes nobody's payout for a surplus, and
   expect(workbook.worksheets[0]?.getCell("A1").text).toContain("без незакрытых дней: 25 июня");
 });
 
+test.each(["3", "month"])("while a paid day is open again, nothing else is owed less (paid by %s)", async (decade) => {
+  const { city, post, payroll } = openPayroll();
+  const { id, fullName: name = "" } = city.employees[0] ?? {};
+  const due = await leftOf(name, payroll);
+  const june = payoutsOf(city, JUNE);
+  const paid = sumOf(june, ({ employeeId, amount }) => (employeeId === id ? amount : 0));
+  june.length = 0;
+  // The first two decades stay unpaid where only the third was.
+  const { payout = 0 } = (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === name) ?? {};
+  await post("/api/payroll/payout", { employee_id: id, ...payrollRange(JUNE, decade), amount: payout });
+  const expected = due.map((left) => left + paid - payout);
+  for (const date of ["2026-06-25", "2026-06-28"]) await post("/api/work-day/reopen", { date, reason: "поздний чек" });
+  expect(await leftOf(name, payroll)).toEqual(expected);
+});
+
 test("a surplus that its own month has set against its pay is not taken off an older month, too", async () => {
   const { city, payroll } = openPayroll();
   const { id: employeeId = "", fullName: name = "" } = city.employees[0] ?? {};

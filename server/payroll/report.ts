@@ -1,5 +1,5 @@
 // The payroll computes no pay: it groups the people's figures of closed days by name, and sets the payouts beside them.
-import type { PayrollFigures, PayrollReport, PayslipReport, SurplusBeside } from "../../contracts/payroll";
+import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { leftToPay, paidStatusOf, takenOff } from "../../lib/domain/payouts";
@@ -7,8 +7,8 @@ import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { businessDate, knownDates } from "../workday/days";
-import { creditsUpTo, settledBeside } from "./credits";
-import { datesLeftOut, openPayIn } from "./open-days";
+import { settledBeside } from "./credits";
+import { datesLeftOut } from "./open-days";
 import { payeesOf } from "./payees";
 import { type Payout, payoutEntry, payoutsTo, totalPaid } from "./records";
 
@@ -34,16 +34,14 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
 /** Largest pay first. */
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
-  const creditsOf = creditsUpTo(city, period);
-  const openPay = openPayIn(city, period);
+  const surplusOf = settledBeside(city, period);
   const rows = payees.map(({ name, days, payouts, ofParts }) => {
-    const { paidWithMonth, ...surplus } = settledBeside(creditsOf(name), city, period);
+    const { paidWithMonth, ...surplus } = surplusOf(name);
     return {
       employee: name,
       ...figuresOf(totalOf(days), payouts),
       paidOverlapping: totalPaid(ofParts) + paidWithMonth,
       ...surplus,
-      openPay: openPay(name),
     };
   });
   const totals = figuresOf(
@@ -64,18 +62,12 @@ export function owesSalaries(city: City): boolean {
   );
 }
 
-/** For the sheets of a whole month. */
-export function surplusOfOthers(city: City, name: string, month: string): SurplusBeside {
-  const period = payrollRange(month, "month");
-  const { surplusBeside, surplusPeriods } = settledBeside(creditsUpTo(city, period)(name), city, period);
-  return { surplusBeside, surplusPeriods, openPay: openPayIn(city, period)(name) };
-}
-
 export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {
-  const payees = payeesOf(city, payrollRange(month, "month"));
+  const period = payrollRange(month, "month");
+  const payees = payeesOf(city, period);
   const days = payees.find(({ name }) => nameKey(name) === nameKey(fullName))?.days ?? [];
   const payouts = payoutsTo(city, fullName, month);
-  const surplus = surplusOfOthers(city, fullName, month);
+  const { paidWithMonth: _none, ...surplus } = settledBeside(city, period)(fullName);
   const total = totalOf(days);
   const { salary, bonus, trainee, referralBonus, postings, payout, paid } = figuresOf(total, payouts);
   const row = { payout, paid, ...surplus };

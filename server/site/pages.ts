@@ -16,11 +16,14 @@ export interface SiteFiles {
   policy?(): Promise<string>;
 }
 
+/** By somebody else, not by their own "sign out" in another tab, which takes the cookie along. */
+const wasEnded = (http: Http) => sessionUnder(http.var.world, tokenOf(http))?.revoked === true;
+
 /** What a widget wanted from the page stays in the address, where the sign-in page takes it up. */
 function signInAddress(http: Http): string {
   const query = Object.entries(http.req.query());
   const wanted = new URLSearchParams(query.filter(([key]) => LAUNCH_KEYS.includes(key)));
-  if (sessionUnder(http.var.world, tokenOf(http))?.revoked) wanted.set(SIGN_IN_ENDED, "");
+  if (wasEnded(http)) wanted.set(SIGN_IN_ENDED, "");
   return wanted.size ? `/login?${wanted}` : "/login";
 }
 
@@ -64,7 +67,11 @@ export function siteRoutes(files: SiteFiles): Router {
       .get("/", (http) =>
         admitSession(http) ? guarded(builtFile(http, "/index.html")) : http.redirect(signInAddress(http)),
       )
-      .get("/login", (http) => formPage(http, "/login.html", { LOGIN: "" }))
+      .get("/login", (http) =>
+        http.req.query(SIGN_IN_ENDED) === undefined || wasEnded(http)
+          ? formPage(http, "/login.html", { LOGIN: "" })
+          : http.redirect("/login"),
+      )
       .post("/login", async (http) => {
         const form = await readForm(http);
         const login = asText(form.login);

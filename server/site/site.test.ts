@@ -5,6 +5,7 @@ import { setTimeout } from "node:timers/promises";
 import { brotliCompressSync } from "node:zlib";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { AccountSwitchItem } from "../../contracts/device-accounts";
+import { SIGN_IN_ENDED } from "../../lib/net/account-change";
 import { createServer } from "../create-server";
 import { hashPassword } from "../ground/passwords";
 import { newToken, openSession } from "../ground/sessions";
@@ -73,6 +74,9 @@ test("the page needs a session, which signing in opens and signing out ends", as
   expect(await copy.signedIn()).toBe(true);
   await laptop.request("/logout", { headers: { "Sec-Fetch-Site": "same-origin" } });
   expect(await copy.signedIn()).toBe(false);
+  // That the access has changed is not for another tab of whoever has just signed out.
+  const asked = await Promise.all([laptop, copy].map(({ request }) => request(`/login?${SIGN_IN_ENDED}`)));
+  expect(asked.map(({ status }) => status)).toEqual([302, 200]);
 });
 
 test("who signs in while the disk is full reads so on the page", async () => {

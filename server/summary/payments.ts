@@ -56,11 +56,11 @@ export function paymentState(payment: Payment, amount: number) {
   };
 }
 
-/** Of the closed days' transfers, what the company does not have yet. */
+/** Of the closed days' transfers, what the company does not have yet. What it owes for another day is not taken off. */
 export function unsentOf(city: City, days: readonly DayMoney[]): number {
   return sumOf(days, ({ date, transfer }) => {
     const { isClosed, payments } = workOn(city, date);
-    return isClosed ? transfer - (payments.shipment.markedAmount ?? 0) : 0;
+    return isClosed ? Math.max(0, transfer - (payments.shipment.markedAmount ?? 0)) : 0;
   });
 }
 

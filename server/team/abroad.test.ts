@@ -16,11 +16,13 @@ test("a closed sign-in is opened from the card, and who has moved abroad reads w
   const shown = await card();
   expect(shown.sign_in?.state).toBe("open");
 
-  const payslip = async () => (await server.api("photographer").get("/api/my/payslip?month=2026-07")).body;
+  const payslip = async (month = "2026-07") =>
+    (await server.api("photographer").get(`/api/my/payslip?month=${month}`)).body;
   const { left, owedAbroad: before } = await payslip();
   expect((await owner.post("/api/employees", { ...shown, city: "aksai" })).status).toBe(200);
   // Until its end the running shift keeps them where it is.
   server.switches.setClock("2026-07-18T12:00:00+03:00");
-  const { owedAbroad } = await payslip();
-  expect([before, owedAbroad]).toEqual([[], [{ city: "Северогорск", currencyCode: "RUB", left }]]);
+  expect(before).toEqual([]);
+  for (const month of ["2026-07", "2026-08"])
+    expect((await payslip(month)).owedAbroad).toEqual([{ city: "Северогорск", currencyCode: "RUB", left }]);
 });

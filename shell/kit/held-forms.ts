@@ -2,6 +2,7 @@
 // pass for saved; sent after it, a payment would be made twice. So the fields show what is on its way, and say so when somebody
 // tries. Every form is held whose submit button is `aria-busy`, or the form or its dialog itself. Fields that are saved by a
 // button without a `<form>` stand in a `role="form"`.
+import { refuse } from "../../lib/dom/hands";
 import { globals } from "../../lib/globals";
 import { isField } from "../../lib/screen/form-fields";
 
@@ -68,31 +69,29 @@ function judge(form: Element): void {
 const isTyped = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && (/^.$/u.test(key) || ["Backspace", "Delete"].includes(key));
 
-function guard(event: Event): void {
+function isRefused(event: Event): boolean {
   const control = event.target instanceof Element ? event.target.closest(CONTROL) : null;
-  if (!control || (!held.size && !resting)) return;
+  if (!control || (!held.size && !resting)) return false;
   const isKey = event instanceof KeyboardEvent;
   if (control === resting && isKey) {
     if (isTyped(event)) refusedAt = performance.now();
     // It would send once more what was just to be corrected.
     if (event.key === "Enter") event.preventDefault();
-    return;
+    return false;
   }
   const hold = held.get(formOf(control) ?? control);
-  if (!hold || control.matches(FREE) || control.ariaBusy === "true") return;
+  if (!hold || control.matches(FREE) || control.ariaBusy === "true") return false;
   const isText = control.matches(TEXT_FIELD);
   // The arrows choose, except in a text.
-  if (isKey && !isTyped(event) && (isText || !event.key.startsWith("Arrow"))) return;
+  if (isKey && !isTyped(event) && (isText || !event.key.startsWith("Arrow"))) return false;
   if (isKey) refusedAt = performance.now();
-  if (!isText) {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  }
   if (!hold.isTold) globals.showToast(STILL_SAVING, "info");
   hold.isTold = true;
+  // A text field that takes nothing in can still be read and copied.
+  return !isText;
 }
 
-for (const type of ["keydown", "mousedown", "click", "drop"]) addEventListener(type, guard, true);
+refuse(["keydown", "mousedown", "click", "drop"], isRefused);
 
 new MutationObserver((changes) => {
   for (const { target } of changes) {

@@ -3,6 +3,7 @@
 // the sheet's place, the second would answer that. Where the first has taken a row away, the second would take the next one. It was
 // meant for what the first one has pressed, and does nothing. Nor does a tap that decides about a record which has only just come to
 // that place.
+import { refuse } from "../../lib/dom/hands";
 import { pressedPlace, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
 import { hasJustMoved } from "../../lib/dom/still-rows";
 
@@ -26,11 +27,11 @@ interface Press {
 let last: Press | undefined;
 let closedAt = Number.NEGATIVE_INFINITY;
 
-function judge(event: PointerEvent): void {
-  const { clientX, clientY, detail, isTrusted, pointerType, timeStamp } = event;
-  const target = pressedPlace(event);
+function isRefused(event: Event): boolean {
+  const { clientX, clientY, detail, isTrusted, pointerType, timeStamp } = event as PointerEvent;
+  const target = pressedPlace(event as PointerEvent);
   // A key's click has no place.
-  if (!isTrusted || !detail || !(target instanceof Element)) return;
+  if (!isTrusted || !detail || !(target instanceof Element)) return false;
   const control = target.closest(CONTROLS);
   const dialog = target.closest("dialog");
   // Of a mouse the browser tells by itself whether a click is the second of a double one.
@@ -50,14 +51,13 @@ function judge(event: PointerEvent): void {
     const list = target.closest(ROW)?.parentElement;
     last = { x: clientX, y: clientY, at: timeStamp, dialog, list, rows: list?.childElementCount ?? 0 };
     closedAt = Number.NEGATIVE_INFINITY;
-    return;
+    return false;
   }
-  event.preventDefault();
-  event.stopImmediatePropagation();
   showNotTaken(control);
+  return true;
 }
 
-addEventListener("click", judge, true);
+refuse(["click"], isRefused);
 addEventListener(
   "close",
   ({ target, timeStamp }) => {

@@ -1,6 +1,6 @@
 // A number that is typed into a filled field takes the old one's place. Behind it or within it, it would be another sum,
 // and be booked without a question.
-import { textBeforeTyping } from "../../lib/dom/typed-text";
+import { textBeforeTyping } from "../../lib/dom/hands";
 
 /** «₽», «%» or «мин» stands only behind a number. */
 const hasUnit = ({ parentElement }: HTMLInputElement) => parentElement?.querySelector(":scope > .input-unit") != null;

@@ -1,5 +1,6 @@
 // Where choosing saves at once, a key opens the list in place of choosing: the next value down is hardly ever the one that is
 // meant, and each on the way to it would be saved. Enter chooses, Escape leaves all as it was.
+import { refuse } from "../../lib/dom/hands";
 
 /** They move a closed list's choice, as does the first letter of an option. */
 const CHOOSING_KEYS = /^(Arrow(Up|Down|Left|Right)|Home|End|Page(Up|Down)|\S)$/u;
@@ -51,11 +52,11 @@ function onKey(event: KeyboardEvent): void {
   }
 }
 
-function hold(event: Event): void {
-  if (!event.isTrusted || event.target !== (held ?? opened)?.list) return;
-  event.stopImmediatePropagation();
+function hold(event: Event): boolean {
+  if (!event.isTrusted || event.target !== (held ?? opened)?.list) return false;
   if (opened) held = { ...opened, timer: setTimeout(release, LONGEST_PRESS_MS) };
   opened = undefined;
+  return true;
 }
 
 function release(event?: Event): void {
@@ -70,7 +71,7 @@ function release(event?: Event): void {
 if (CHOOSES_ON_ESCAPE) {
   for (const type of ["click", "keydown", "keyup", "pointerdown", "focusout", "pagehide"])
     addEventListener(type, release, true);
-  for (const type of ["input", "change"]) addEventListener(type, hold, true);
+  refuse(["input", "change"], hold);
 }
 addEventListener("pointerdown", noteOpening, true);
 addEventListener("keydown", onKey, true);

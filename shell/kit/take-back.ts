@@ -1,5 +1,5 @@
 // Where leaving a field saves it, Escape is the way out that saves nothing.
-import { forgetTyped, textBeforeTyping, typeInto } from "../../lib/dom/typed-text";
+import { forgetTyped, textBeforeTyping, typeInto } from "../../lib/dom/hands";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 

@@ -185,6 +185,8 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const count = arrived.size;
     const label = count ? `К последним сообщениям · ${count} новых` : "К последним сообщениям";
     const threadId = view.room()?.unreadThreadId;
+    // Who reads that discussion sees its new answers there.
+    const shownRoot = view.place("details").querySelector<HTMLElement>(`[data-message-id="${threadId}"]`);
     patch(
       navigation,
       html`${
@@ -193,6 +195,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
         html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
       }${
         threadId &&
+        !shownRoot?.offsetHeight &&
         html`<button class="btn btn-sm tq-new-answer" type="button" data-act="open-thread:${threadId}">Новый ответ в обсуждении</button>`
       }${
         isAway &&

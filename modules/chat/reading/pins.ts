@@ -46,9 +46,11 @@ export function createPins(view: ChatView, jump: (target: MessageTarget) => unkn
     paint();
   }
 
-  async function enter({ roomId, signal: own }: RoomStay): Promise<void> {
+  function leave(): void {
     [pins, shown] = [[], 0];
-    paint();
+  }
+
+  async function enter({ roomId, signal: own }: RoomStay): Promise<void> {
     // What is pinned while the answer travels is told by an event, and belongs to the list too.
     const reply = await chat
       .request<ChatPinsReply>(`/rooms/${encodeURIComponent(roomId)}/pins`, undefined, { signal: own })
@@ -71,5 +73,5 @@ export function createPins(view: ChatView, jump: (target: MessageTarget) => unkn
 
   chat.news.on("messages", onMessages, signal);
   bindActions(chat.host, place, { click: { act: (name) => name === "pins" && goToPin() } }, signal);
-  return { paint, enter };
+  return { paint, enter, leave };
 }

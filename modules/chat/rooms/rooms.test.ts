@@ -52,6 +52,22 @@ test("a late answer calls nobody away from the room opened since, and a dialog e
   await vi.waitFor(() => expect(dialog.open).toBe(false));
 });
 
+test("whoever aims at a room finds it under the hand, though somebody writes in another one meanwhile", async () => {
+  const { server, chat } = await openTeamRoom();
+  const order = () => rows().map(({ dataset }) => dataset.chatRoom);
+  const before = order();
+  const written = before.findLast((id) => id === TEAM || id === "staff") ?? "";
+  const aimed = rows()[before.indexOf(written) - 1] ?? find("[data-chat-room]");
+  await userEvent.hover(aimed);
+  const sent = { body: "Кто сегодня на набережной?", clientKey: "from-a-colleague" };
+  await server.api("owner").post(`${API}/rooms/${encodeURIComponent(written)}/messages`, sent);
+  await chat.refreshRooms();
+  await vi.waitFor(() => expect(find(`[data-chat-room="${written}"]`).textContent).toContain(sent.body));
+  expect(order()).toEqual(before);
+  await userEvent.hover(find("[data-room-query]"));
+  expect(order()[0]).toBe(written);
+});
+
 test("a pin holds at once, survives a reload without network, and leaves what another device has changed", async () => {
   const { server, chat } = await openTeamRoom();
   const write = { method: "POST", path: `${TEAM_API}/preferences` };
@@ -220,10 +236,12 @@ test("whoever only reads gets no control that writes, and nothing is sent", asyn
 test("whoever loses a city while writing in its room keeps the text, and types into no other room", async () => {
   const { server, chat } = await openTeamRoom("regional");
   const title = chat.rooms.of(TEAM)?.title;
+  await vi.waitFor(() => find(".tq-pin"));
   await userEvent.type(find("[data-compose-text]"), "Завтра в десять");
   server.switches.takeCity("regional", "severogorsk");
   await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined());
   expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([title, false]);
+  expect(document.querySelector(".tq-pin")).toBe(null);
   await userEvent.keyboard(" на Причале{Enter}");
   expect(document.activeElement).toMatchObject({ value: "Завтра в десять", readOnly: true });
   expect(find("[data-chat-place=feed]").textContent).not.toContain("На Причале пусто");
@@ -240,7 +258,7 @@ test("nobody who has left seems to be there: the conversation says that they wil
   await vi.waitFor(() => expect([heading(), about()]).toEqual(["Анна Ветрова", ""]));
   server.account("photographer").isClosed = true;
   await chat.refreshRooms();
-  const told = "Доступ закрыт: сообщения никто не прочитает";
+  const told = "Не прочтёт: доступ закрыт";
   expect(about()).toBe(told);
   await userEvent.type(find("[data-compose-text]"), "Ты завтра будешь?{Enter}");
   await vi.waitFor(() => expect(find("[data-chat-place=status]").textContent).toBe(told));

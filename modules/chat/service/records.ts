@@ -54,5 +54,7 @@ export function completeRoom(room: ChatRoom): ChatRoom {
     lastMessage: room.lastMessage ? completeMessage(room.lastMessage) : null,
     unreadCount: numberOf(room, "unreadCount", "unread_count", "unread", "unreadMessages"),
     firstUnreadId: numberOf(room, "firstUnreadId", "first_unread_id", "firstUnreadMessageId"),
+    // Otherwise the one of an earlier reply would stay.
+    unreadThreadId: room.unreadThreadId,
   };
 }

@@ -38,6 +38,21 @@ test("a thread shows new answers as they come, sends one's own, and keeps its ow
   expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
 });
 
+test("an unread answer leads into its discussion until it was read, on whichever device", async () => {
+  const { server } = await openTeamRoom();
+  const manager = server.api("manager");
+  await manager.post(`${TEAM_API}/messages`, { clientKey: newClientKey(), body: "Кто завтра на Причале?" });
+  const rootId = (await messagesOf(server)).at(-1)?.id ?? 0;
+  const { id } = await answer(server, rootId, "Могу я");
+  await vi.waitFor(() => find(".tq-new-answer").click());
+  await vi.waitFor(() => expect(shown()).toContain(id));
+  find("[data-details-close]").click();
+  const { id: next } = await answer(server, rootId, "Или Глеб");
+  await vi.waitFor(() => find(".tq-new-answer"));
+  await manager.post(`${TEAM_API}/read`, { messageIds: [next] });
+  await vi.waitFor(() => expect(document.querySelector(".tq-new-answer")).toBe(null));
+});
+
 test("an answer that was refused keeps the room's own messages from nothing", async () => {
   const { server, chat } = await openTeamRoom();
   const { id: threadRootId, roomId } = await rootOf(server);

@@ -7,7 +7,7 @@ import { serverNow } from "../../../lib/net/server-clock";
 import { twoDigits } from "../../../lib/text";
 
 /** In a conversation with somebody who has left. */
-export const NOBODY_READS = "Доступ закрыт: сообщения никто не прочитает";
+export const NOBODY_READS = "Не прочтёт: доступ закрыт";
 
 /** A picture that the browser can show in place. */
 export function isPhoto({ mime }: Pick<ChatAttachment, "mime">): boolean {

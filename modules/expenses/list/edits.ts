@@ -2,8 +2,8 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { closest } from "../../../lib/dom/dom";
+import { textBeforeTyping } from "../../../lib/dom/hands";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
-import { textBeforeTyping } from "../../../lib/dom/typed-text";
 import { canonCategory, expenseName } from "../../../lib/domain/expenses";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";

@@ -59,10 +59,10 @@ test("the card is of the date picked on Home, in its city's currency, and leads 
 
 test("the lines account for the way from the turnover to the transfer, with referrals and a regional director", async () => {
   const { server, open } = await mountScreen("home", "owner");
-  pickDate("2026-07-13");
+  pickDate("2026-07-04");
   await open("summary");
   await globals.openHomebCityDrill("primorsk");
-  const { oborot, transfer, referralBonus, regionalDirectorShare } = await financeOf(server, "primorsk", "2026-07-13");
+  const { oborot, transfer, referralBonus, regionalDirectorShare } = await financeOf(server, "primorsk", "2026-07-04");
   expect(Math.min(referralBonus, regionalDirectorShare)).toBeGreaterThan(0);
   const amounts = findAll('[data-key="finance"] b').map(({ textContent }) => Number(textContent?.replace(/\D/g, "")));
   expect(amounts.pop()).toBe(transfer);

@@ -54,10 +54,10 @@ export function monthHtml(payslip: Payslip): Html {
   const line = (label: string, sum: string, note?: HtmlValue) =>
     html`<p class="portal-line"><span>${label}</span> <b>${sum}</b> ${note && html`<span class="note">${note}</span>`}</p>`;
   const isOwed = before.left > 0 || before.openDates.length > 0;
-  return html`${isOwed && line(`За ${monthName(before.month)} осталось`, fmtRub(before.left), withoutHtml(before.openDates))}
-    ${line("За месяц:", fmtRub(total), [html`<span>по закрытым дням</span> `, withoutHtml(openDates)])}
+  return html`${isOwed && line(`Ещё выплатят за ${monthName(before.month)}`, fmtRub(before.left), withoutHtml(before.openDates))}
+    ${line("За месяц:", fmtRub(total), [html`<span>по закрытым дням</span>`, openDates.length > 0 && " · ", withoutHtml(openDates)])}
     ${settlement ? settlementHtml(settlement, month) : paidAt && html`<p>${payoutLabel(paidAt)}</p>`}
-    ${owedAbroad.map(({ city, left, currencyCode }) => line(`${city}: осталось`, formatAmount(left, currencyCode, "ru-RU")))}`;
+    ${owedAbroad.map(({ city, left, currencyCode }) => line(`${city}: ещё выплатят`, formatAmount(left, currencyCode, "ru-RU")))}`;
 }
 
 function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {

@@ -1,11 +1,14 @@
 import { expect, test, vi } from "vitest";
 import type { PayrollReport } from "../../../contracts/payroll";
+import type { PortalStatsReply } from "../../../contracts/portal-today";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { payrollRange } from "../../../lib/domain/calendar";
 import { leftToPay, overpaidOf, takenOff } from "../../../lib/domain/payouts";
 import { globals } from "../../../lib/globals";
 import { lockMonth } from "../../../server/closure/closure.fixture";
+import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import { duelPostingsOf } from "../../../server/pay/postings";
 import { startClock } from "../../../tests/support/running-clock";
 import { mountCabinet } from "../cabinet.fixture";
 import { textOf } from "../checks/checks.fixture";
@@ -33,6 +36,10 @@ function manage() {
     post,
     close,
     rowOf,
+    async settledFor(month: string, decade: string) {
+      const query = new URLSearchParams({ ...payrollRange(month, decade) });
+      return (await api("photographer").get<PortalStatsReply>(`/api/my/stats?${query}`)).body.settlement;
+    },
     async work(date: string, revenue: number): Promise<void> {
       switches.setClock(`${date}T20:00:00+03:00`);
       const hours = { start_time: "10:00", end_time: "18:00" };
@@ -78,14 +85,14 @@ test("the phone says what was paid, what was taken off and what is left at each 
   await mountCabinet("checks", "photographer", { server });
 
   await pay("2026-07", "3", 2000);
-  await (await inChecks()).toMatch(/^За июль осталось 1 200 ₽ За месяц: 0 ₽/);
+  await (await inChecks()).toMatch(/^Ещё выплатят за июль 1 200 ₽ За месяц: 0 ₽/);
   await (await inStats("2026-07", "3")).toBe("К выплате3 200 ₽Выплата 1 авг. 2 000 ₽ Осталось 1 200 ₽");
   expect(leftToPay(await rowOf("2026-07", "3"))).toBe(1200);
 
   await pay("2026-07", "3");
   await (await inChecks()).toMatch(/^За месяц: 0 ₽/);
   await post("/api/work-day/reopen", { date: LAST_DAY, reason: "сверка" });
-  await (await inChecks()).toMatch(/^За июль осталось 0 ₽ пока без 31 июля/);
+  await (await inChecks()).toMatch(/^Ещё выплатят за июль 0 ₽ пока без 31 июля/);
   await (await inStats("2026-07", "3")).toMatch(/пока без 31 июля/);
   expect(textOf("#portalDays")).toMatch(/^31 июля, пт ?День ещё открыт$/);
   await correct(LAST_DAY, 6000);
@@ -106,4 +113,22 @@ test("the phone says what was paid, what was taken off and what is left at each 
   await (await inChecks()).toMatch(new RegExp(`${settled}$`));
   for (const part of ["1", "month"]) await (await inStats("2026-08", part)).toBe(`К выплате2 400 ₽${settled}`);
   expect(leftToPay(await rowOf("2026-08", "month"))).toBe(0);
+});
+
+test("a payout for the whole month gives its date only to the decades that it paid", async () => {
+  const { settledFor, pay } = manage();
+  await pay("2026-07", "month");
+  expect(await settledFor("2026-07", "1")).toMatchObject({ payouts: 1, paidAt: "2026-07-12" });
+  expect(await settledFor("2026-07", "2")).toMatchObject({ payouts: 1, paidAt: TEST_DATE });
+});
+
+test("what a lost duel takes off the next pay is no part of a payout that there never was", async () => {
+  const { server, settledFor, work, pay } = manage();
+  const { employeeId = "", fullName: name } = server.account("photographer");
+  duelPostingsOf(cityByCode(server.world, CITY.city)).push({ employeeId, name, date: "2026-07-15", amount: -20_000 });
+  await work(LAST_DAY, 20_000);
+  await pay("2026-07", "3");
+  expect(await settledFor("2026-07", "2")).toMatchObject({ paid: 0, left: 0, advance: 0 });
+  const { takenOff } = (await settledFor("2026-07", "3")) ?? {};
+  expect(takenOff).toBeGreaterThan(0);
 });

@@ -31,9 +31,14 @@ async function owedTo({ transport, state }: Host, id: string, city: string): Pro
       city,
       month: addMonthsIso(month, back),
     });
-    const { gross, paid, surplusBeside } = accepted(await exchange(transport, path, { cache: "no-store" }), "");
-    const payout = asNumber(asRecord(gross).total);
-    return leftToPay({ payout, paid: asNumber(paid), surplusBeside: asNumber(surplusBeside) });
+    const slip = accepted(await exchange(transport, path, { cache: "no-store" }), "");
+    const [payout, paid] = [asNumber(asRecord(slip.gross).total), asNumber(slip.paid)];
+    return leftToPay({
+      payout,
+      paid,
+      surplusBeside: asNumber(slip.surplusBeside),
+      openPaid: asNumber(slip.openPaid),
+    });
   });
   const owed = sumOf(await Promise.all(slips), Number);
   return owed ? [globals.formatMoney(owed, currency)] : [];

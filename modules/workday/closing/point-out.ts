@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest, isRendered } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
-import { typeInto } from "../../../lib/dom/typed-text";
+import { typeInto } from "../../../lib/dom/hands";
 import { shiftHours } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";

@@ -1,7 +1,7 @@
 // A sum goes out in a pause of its typing, so that no device keeps it to itself. Nobody has meant it yet: who takes it back,
 // or its last digit, lowers nothing, as long as the sum does not fall below the one that stood there before.
 import type { WorkdayRow } from "../../../contracts/workday";
-import { textBeforeTyping } from "../../../lib/dom/typed-text";
+import { textBeforeTyping } from "../../../lib/dom/hands";
 
 const sentHalfTyped = new WeakMap<WorkdayRow, { takings: number; over: number }>();
 

@@ -67,7 +67,11 @@ export const boardRoutes = [
           openDates: openDatesOf(city, employee, last),
         },
         owedAbroad: abroad
-          .map((each) => ({ city: each.title, currencyCode: each.currencyCode, left: leftIn(each, employee, period) }))
+          .map((each) => ({
+            city: each.title,
+            currencyCode: each.currencyCode,
+            left: sumOf([last, period], (part) => leftIn(each, employee, part)),
+          }))
           .filter(({ left }) => left > 0),
       };
     },

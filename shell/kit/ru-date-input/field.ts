@@ -1,5 +1,5 @@
+import { noteTyped } from "../../../lib/dom/hands";
 import { say } from "../../../lib/dom/say";
-import { noteTyped } from "../../../lib/dom/typed-text";
 import {
   applyEdit,
   DATE_SLOTS,

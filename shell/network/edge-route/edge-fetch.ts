@@ -1,4 +1,5 @@
 import { sleep } from "../../../lib/async";
+import { noteOwnRecords } from "../../../lib/dom/still-rows";
 import { later } from "../../../lib/net/later";
 import { noteWrite } from "../../../lib/net/own-writes";
 import { peekText, wholeReply } from "../../../lib/net/reply-text";
@@ -38,6 +39,18 @@ function readOnlyReply(): Response {
       },
     },
   );
+}
+
+/** Before anybody reads what has come of the write. */
+async function noted(path: string, sent: Promise<Response>): Promise<Response> {
+  try {
+    const response = await sent;
+    const isReply = /json/i.test(response.headers.get("Content-Type") ?? "");
+    if (isReply) noteOwnRecords(await peekText(response).catch(() => ""));
+    return response;
+  } finally {
+    noteWrite(path);
+  }
 }
 
 export function createEdgeFetch(route: Route, platformFetch: typeof fetch): typeof fetch {
@@ -83,9 +96,8 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
     if (refusal) return refusal;
     if (isDeviceOnly(signal)) throw new TypeError("The request was for the device alone");
     const path = ownUrl.pathname;
-    const noted = () => noteWrite(path);
     if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, path)) {
-      return sendThroughTunnel(ownUrl, input, init).finally(noted);
+      return noted(path, sendThroughTunnel(ownUrl, input, init));
     }
     if (isRefused(route, method, ownUrl)) return readOnlyReply();
     if (isSafeRead(method, path)) {
@@ -94,6 +106,6 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
       return refuseForeignRequest(method, ownUrl) ?? response;
     }
     const sent = platformFetch(input, init);
-    return isWrite(method) ? sent.finally(noted) : sent;
+    return isWrite(method) ? noted(path, sent) : sent;
   };
 }
