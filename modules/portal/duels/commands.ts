@@ -116,14 +116,23 @@ export function createDuelCommands(host: Host, read: Read<Centre>, repaint: () =
     tellDone(host, write.key, isChallenge(write) ? "Вызов отправлен" : "Заруба подтверждена");
   }
 
+  async function onRefused(write: Extract<FollowedWrite, { state: "refused" }>): Promise<void> {
+    // Nothing was typed into an answer: there is nothing to keep of it.
+    if (!isChallenge(write)) void globalThis.TarkelPWA?.discardRejected(write.entry);
+    await read.reload();
+    const { data } = read;
+    const answerable = data ? [...ownDuelsOf(data), ...data.moderationDuels, data.cityDuel] : [];
+    const hasLapsed = data && !isChallenge(write) && !answerable.some((duel) => duel && isAbout(write, entityOf(duel)));
+    const message = hasLapsed ? "Вызов уже не действует" : write.message || "Не удалось обновить зарубу";
+    host.toast(message, "error");
+  }
+
   function hear(known: FollowedWrite[]): void {
     // In a preview the device's commands are the manager's own.
     writes = host.state.portalAs ? [] : known;
     for (const write of writes.filter(({ isNews }) => isNews)) {
       if (write.state === "confirmed") void onConfirmed(write);
-      if (write.state !== "refused") continue;
-      host.toast(write.message || "Не удалось обновить зарубу", "error");
-      void read.reload();
+      if (write.state === "refused") void onRefused(write);
     }
     showStuckCommands(portalDuelsWaiting, writes);
     repaint();

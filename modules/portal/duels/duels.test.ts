@@ -62,6 +62,19 @@ test("a challenge is sent as reviewed, with the length and stake that outlived a
   expect((await duelsOfAnna(server)).duel).toMatchObject({ status: "active", durationMinutes: 120, stakeAmount: 1200 });
 });
 
+test("whoever agrees to a challenge that has lapsed meanwhile reads so, and has nothing left to send", async () => {
+  const { server, post } = openArena();
+  const call = async (opponentEmployeeId: string) =>
+    (await post("photographer", "/api/my/duels", { date: TEST_DATE, opponentEmployeeId, stakeAmount: 700 })).body;
+  await call(TIMUR);
+  const { id } = await call(MARYA);
+  const { toasts } = await openDuels("photographer2", { server });
+  expect((await post("manager", `/api/work-day/duels/${id}/action`, { action: "approve" })).status).toBe(200);
+  await review("[data-my-duel-confirm]");
+  await expect.poll(() => toasts.at(-1)).toBe("Вызов уже не действует");
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
 test.each(["no network", "a lost reply"])(
   "with %s a challenge is offered no second time and arrives once",
   async (fault) => {

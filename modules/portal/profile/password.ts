@@ -25,7 +25,7 @@ export function createPassword(host: Host, onChanged: () => Promise<unknown>) {
     profileTelegramRecoveryState: "element",
     profileRecoverPassword: "a",
   });
-  const command = createCommand(host, { asksAgain: true, failure: "Не удалось сохранить пароль", keyField: false });
+  const command = createCommand(host, { failure: "Не удалось сохранить пароль", keyField: false });
   const say = statusLine(page.profilePasswordStatus);
   let account = parseAccount(undefined);
 
