@@ -13,7 +13,7 @@ import { activeRows, addRow, emptyPlan, isFirstDay, type Plan } from "./records"
 const CITY_WITH_ABSENTEE = 2;
 const HOUR_MS = 3_600_000;
 const HOURS = [
-  ["10:00", "15:00"],
+  ["11:30", "16:30"],
   ["11:00", "16:00"],
   ["12:00", "17:00"],
   ["14:00", "19:00"],
