@@ -68,8 +68,8 @@ function assignLeader(call: Call, { city }: { city: City }) {
 }
 
 /**
- * Pays what is outstanding, or below zero takes back what somebody got too much who leads no city any more, and only if that is the very amount, and the person, that the director has confirmed. What they
- * got too much for other days counts for this one from now on.
+ * Pays what is outstanding, if that is the very amount, and the person, that the director has confirmed. What they got too
+ * much for other days counts for this one from now on. Below zero it is what somebody returns who leads no city any more.
  */
 function markPaid(call: Call, { city }: { city: City }) {
   const { input } = call;

@@ -1,6 +1,7 @@
 // The calendar of the seeded past, which all domains' seeds share.
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
+import { oncePerRecord } from "../../lib/once";
 import { cityRecords } from "../ground/records";
 import type { City, CitySeed, Employee } from "../ground/world";
 import { randomFor } from "./random";
@@ -40,14 +41,21 @@ const NEWCOMERS = 4;
 const NEWCOMER_EVERY_DAYS = 23;
 const LAST_NEWCOMER_DAYS_AGO = 12;
 
-/** Whoever is still a trainee begins today. The other juniors have come to the team one after the other. */
-export function firstDayOf({ today, team }: Pick<CitySeed, "today" | "team">, person: Employee): string | undefined {
-  if (person.level === "P") return today;
+/** Every seeded day asks for them. */
+const firstDays = oncePerRecord(({ today, team }: CitySeed) => {
   const juniors = team.filter(({ level, status }) => ["N", "SP"].includes(level) && status === "active").reverse();
-  const place = juniors.indexOf(person);
-  return place < 0 || place >= NEWCOMERS
-    ? undefined
-    : addDaysIso(today, -LAST_NEWCOMER_DAYS_AGO - place * NEWCOMER_EVERY_DAYS);
+  const newcomers = juniors.slice(0, NEWCOMERS);
+  return new Map([
+    ...team.flatMap((person) => (person.level === "P" ? [[person, today] as const] : [])),
+    ...newcomers.map(
+      (person, place) => [person, addDaysIso(today, -LAST_NEWCOMER_DAYS_AGO - place * NEWCOMER_EVERY_DAYS)] as const,
+    ),
+  ]);
+});
+
+/** Whoever is still a trainee begins today. The other juniors have come to the team one after the other. */
+export function firstDayOf(seed: CitySeed, person: Employee): string | undefined {
+  return firstDays(seed).get(person);
 }
 
 /** Nobody went out. The default city always works, and so does every city in the last week. */

@@ -84,7 +84,12 @@ function playShift(random: Random, day: Day, script: ShiftScript, now: number) {
   if (trainer) Object.assign(shift.fields, { trainee_name: trainer.fullName, trainee_employee_id: trainer.id });
   if (start <= now) playAddons(day, shift, script, isWhole ? 1 : checks.length / checkCount);
   if (doubleCheck && doubleCheck.at <= now) checks.push({ ...doubleCheck, isDouble: true });
-  return checks.map((check) => ({ ...check, shift, amount: check.amount * moneyScale }));
+  return checks.map(({ amount, at: minute, isDouble }) => ({
+    shift,
+    isDouble,
+    amount: amount * moneyScale,
+    at: minute,
+  }));
 }
 
 function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
