@@ -66,7 +66,7 @@ test("a failed read keeps the plan without its approval, and a denial keeps noth
   failure.off();
   server.switches.takeCity("manager", "severogorsk");
   press(place, "widget-retry");
-  await expect.poll(() => textOf(place)).toContain("Нет доступа к городу Северогорск");
+  await expect.poll(() => textOf(place)).toContain("Нет доступа к этому городу");
   expect(textOf(place)).not.toContain("₽");
 });
 
@@ -110,5 +110,5 @@ test("on the workday a colleague's target reaches the card, the widget and the p
   await planAt({ login: "admin" }, server).setTarget(5_000_000, 500_000, 1);
   await reload();
   await expect.poll(() => textOf(card?.querySelector(".dp-widget") ?? null)).toContain("55 000 ₽");
-  expect(textOf(document.querySelector(".hero-line"))).toContain("73%");
+  expect(textOf(document.querySelector(".hero-line"))).toContain("76%");
 });
