@@ -171,7 +171,7 @@ test("an administrator gives and takes a city, and the person's open app follows
   await cityBox(page, "Приморск").check();
   await saveAccess(page);
   await expect(accountRow(page, "Ольга Громова")).toContainText("Приморск");
-  await expect(accountRow(page, "Виктор Астахов").getByRole("button")).toHaveCount(0);
+  await expect(accountRow(page, "Виктор Лерант").getByRole("button")).toHaveCount(0);
   await app.fastForward(60_000);
   await saw(manager, "Доступ к новому городу выдан");
 
@@ -252,9 +252,9 @@ test("a link from another screen opens a city's people at the person it names", 
   const page = await app.open("owner", { route: "today" });
   expect(await open(page, { personPrincipal: `a:${app.account("regional").accountId}` })).toBe(true);
   await expect(page.locator(".access-row strong")).toHaveText([
-    "Виктор Астахов",
+    "Виктор Лерант",
     "Роман Юрьев",
-    "Глеб Зорвик",
+    "Глеб Зорвика",
     "Павел Демидов",
   ]);
   await expect(accountRow(page, "Роман Юрьев")).toBeFocused();

@@ -58,16 +58,16 @@ const HISTORY: Record<string, [headline: string, who: string][]> = {
     [`Изменили собеседование: ${NAME}`, "Ольга Громова"],
     [`Добавили сотрудника: ${NAME}`, "Ольга Громова"],
     [`Приняли кандидата на работу: ${NAME}`, "Ольга Громова"],
-    [`Создали аккаунт: ${NAME}`, "Виктор Астахов"],
+    [`Создали аккаунт: ${NAME}`, "Виктор Лерант"],
     [`Добавили чек: ${NAME}`, NAME],
     [`Отметили выплату: ${NAME}`, "Ольга Громова"],
   ],
   "план дня": [["Изменили план дня: 02.07.2026", "Ольга Громова"]],
   "Бумага для принтера": [["Добавили расход", "Ольга Громова"]],
-  "одобрили расход": [["Одобрили расход: Прочее · 1\\s500\\s₽", "Глеб Зорвик"]],
+  "одобрили расход": [["Одобрили расход: Прочее · 1\\s500\\s₽", "Глеб Зорвика"]],
   "рабочий день": [["Сохранили рабочий день: 02.07.2026", "Ольга Громова"]],
   "отправку денег": [["Отметили отправку денег", "Роман Юрьев"]],
-  "закрыли месяц": [["Закрыли месяц", "Глеб Зорвик"]],
+  "закрыли месяц": [["Закрыли месяц", "Глеб Зорвика"]],
 };
 
 /** "13 450 ₽" in any spaces, with or without kopecks, and not a part of a longer number. Tables leave the sign out. */
@@ -339,9 +339,9 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await button(director, "Закрыть Июль 2026").click();
     const dialog = director.locator("#mclDialog");
     await shows(dialog, { Оборот: CLOSED.takings, ЗП: CLOSED.payout, Чистая: CLOSED.net });
-    await expect(dialog.getByRole("row", { name: "Астахов" })).toContainText(money(CLOSED.transfer * 0.6));
+    await expect(dialog.getByRole("row", { name: "Лерант" })).toContainText(money(CLOSED.transfer * 0.6));
     await button(director, "Закрыть месяц").click();
-    await expect(director.locator("main")).toContainText("Июль 2026 закрыт 01.08.2026 · Глеб Зорвик");
+    await expect(director.locator("main")).toContainText("Июль 2026 закрыт 01.08.2026 · Глеб Зорвика");
   });
 
   await test.step("the history names every step and who took it", async () => {

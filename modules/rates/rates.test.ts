@@ -52,7 +52,7 @@ test("a colleague's new rate is not undone by a form that was open before, and w
   find("#ratesSaveButton").click();
   await expect.poll(() => find("#ratesForm").textContent).toContain("Другой руководитель уже изменил эти значения");
   expect([field("tier-Ш-0").value, field("tier-Н-0").value, (await stored()).tiers.Н?.[0]]).toEqual(["20", "32", 30]);
-  expect(find("#ratesForm .field-theirs").textContent).toMatch(/^Виктор Астахов.*: 36/);
+  expect(find("#ratesForm .field-theirs").textContent).toMatch(/^Виктор Лерант.*: 36/);
   find("#ratesForm [data-take-theirs]").click();
   expect([field("tier-Ш-0").value, document.querySelector(".field-theirs")]).toEqual(["36", null]);
   find("#ratesSaveButton").click();

@@ -28,7 +28,7 @@ test("a city given until a date is listed, and goes when its last business day h
   const server = startInProcess();
   expect((await give(server, "owner", "manager")).status).toBe(200);
   expect(await profileOf(server, "manager")).toEqual({ cities: ["severogorsk", "primorsk"], temporary: ["primorsk"] });
-  const given = { fullName: "Ольга Громова", city: "primorsk", expiresOn: LAST_DAY, givenBy: "Виктор Астахов" };
+  const given = { fullName: "Ольга Громова", city: "primorsk", expiresOn: LAST_DAY, givenBy: "Виктор Лерант" };
   expect((await listFor(server, "owner")).items).toContainEqual(expect.objectContaining(given));
 
   server.switches.setClock("2026-07-19T07:58:00+03:00");

@@ -28,7 +28,7 @@ export function seedCatalogue(world: World): ProductCard[] {
     });
     const values = { name, category, ...moneyAt(1), commission_pct: 25 };
     const cities = category === "keychain" ? [] : world.cities.map((city) => [city.code, settingOf(city)]);
-    const created = { created_at: utcTime(world.startedAt - AGE_MS), actor_name: "Виктор Астахов" };
+    const created = { created_at: utcTime(world.startedAt - AGE_MS), actor_name: "Виктор Лерант" };
     return {
       id: String(place + 1),
       ...values,

@@ -311,7 +311,7 @@ test("two people have one direct room, and the other sees it with its first mess
   expect((await roomsOf(reader)).map(({ id }) => id)).not.toContain(room);
   await say(owner, "Здравствуй", {}, `${API}/rooms/${encodeURIComponent(room)}`);
   expect((await roomsOf(reader)).find(({ id }) => id === room)).toMatchObject({
-    title: "Виктор Астахов",
+    title: "Виктор Лерант",
     unreadCount: 1,
   });
   expect(await open(reader, "t:1")).toBe(room);

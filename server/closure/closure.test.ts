@@ -71,7 +71,7 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   ];
   expect(writes.map(({ status }) => status)).toEqual([409, 409, 409, 200]);
   const { info } = await status(JUNE);
-  expect(info).toMatchObject({ closedBy: "Виктор Астахов", snapshot: { oborot: kpis.oborot, net: kpis.chistaya } });
+  expect(info).toMatchObject({ closedBy: "Виктор Лерант", snapshot: { oborot: kpis.oborot, net: kpis.chistaya } });
 
   await reopen(JUNE);
   expect((await spend(OPEN_DAY)).status).toBe(200);

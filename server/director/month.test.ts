@@ -223,8 +223,8 @@ test("new shares leave a closed month alone, and make of the balances what was a
   const { server, world, get, summary } = openBoard();
   const [closed, open] = [await summary("2026-05"), await summary("2026-06")];
   const partners = [
-    { key: "owner", label: "Астахов", pct: 0.5 },
-    { key: "zorvik", label: "Зорвик", pct: 0.3 },
+    { key: "owner", label: "Лерант", pct: 0.5 },
+    { key: "zorvik", label: "Зорвика", pct: 0.3 },
     { key: "ivan", label: "Иван", pct: 0.2 },
   ];
   const shares = partners.map(({ key, pct }) => `${key}:${pct}`).join();

@@ -10,7 +10,7 @@ import type { DirectorExpense, MonthClosure, PayIn } from "./records";
 
 /** The owners' books begin this many months before the start; nothing is carried over from earlier ones. */
 const MONTHS_OF_BOOKS = 6;
-const OWNER = "Виктор Астахов";
+const OWNER = "Виктор Лерант";
 const HOUR_MS = 3_600_000;
 
 /** A little less than a shift really leaves the company in a month, so that something is always carried over. */
@@ -43,8 +43,8 @@ function noonOf(world: World, date: string): number {
 
 export function seedPartners(): DirectorPartner[] {
   return [
-    { key: "owner", label: "Астахов", pct: 0.6 },
-    { key: "zorvik", label: "Зорвик", pct: 0.4 },
+    { key: "owner", label: "Лерант", pct: 0.6 },
+    { key: "zorvik", label: "Зорвика", pct: 0.4 },
   ];
 }
 

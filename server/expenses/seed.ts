@@ -48,7 +48,7 @@ const HOURS_TO_DECIDE = 5;
 export const RETIRED_CATEGORY = "Транспорт";
 const DAYS_SINCE_RETIREMENT = 30;
 
-const APPROVER = "Виктор Астахов";
+const APPROVER = "Виктор Лерант";
 /** Who keeps the book, by the city's place in the network. */
 const AUTHORS = ["Ольга Громова", "Оксана Селезнёва", "Роман Юрьев", "Айгуль Сарсенова", "Айгуль Сарсенова"];
 

@@ -166,8 +166,8 @@ const rule = (shiftsBonusN: number) => (world: World) =>
   world.owner.post("/api/ops-settings", { shiftsBonusN, shiftsBonusAmount: 500 });
 const rates = (body: object) => (world: World) => world.owner.post("/api/rates", body);
 const OWNERS = [
-  { key: "owner", label: "Астахов", pct: 0.6 },
-  { key: "zorvik", label: "Зорвик", pct: 0.4 },
+  { key: "owner", label: "Лерант", pct: 0.6 },
+  { key: "zorvik", label: "Зорвика", pct: 0.4 },
 ];
 const shares = (partners: object[]) => (world: World) => world.owner.send("PUT", "/api/dir-config", { partners });
 const payIn = ({ owner }: World) =>

@@ -205,6 +205,6 @@ export function seedInventory(city: City): Inventory {
     oldMarks: [oldMark(before, `${before}-26`), ...(running === "old mark" ? [oldMark(month, seed.today)] : [])],
     photos: [],
     isClosed: seed.index === CLOSED_CITY,
-    ...(seed.index === CLOSED_CITY && { toggled: { by: "Виктор Астахов", at: city.world.startedAt - 86_400_000 } }),
+    ...(seed.index === CLOSED_CITY && { toggled: { by: "Виктор Лерант", at: city.world.startedAt - 86_400_000 } }),
   };
 }

@@ -164,7 +164,7 @@ test("a closed city refuses all but repairs; only an approver closes it, and obs
   expect((await api.get(`/api/inventory-access?city=${HOME}`)).body).toMatchObject({ open: true, can_toggle: false });
   expect((await server.api("owner").post("/api/inventory-access", close)).body).toMatchObject({
     open: false,
-    updated_by: "Виктор Астахов",
+    updated_by: "Виктор Лерант",
   });
   const battery = await item(isBattery);
   const [unit] = (await units()).items.filter(({ status }) => status === "in_stock");

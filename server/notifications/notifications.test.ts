@@ -103,12 +103,12 @@ test("what waits for somebody, and what came back to them, requires their action
   expect(await asked("regional")).toContain("Пост ждёт согласования: Закат");
   await owner.post(`/api/posts/${id}/decide`, { status: "rejected", note: "Без цен" });
   expect(await asked("regional")).not.toContain("Закат");
-  expect(await asked("manager")).toContain("Пост отклонён: Закат · Виктор Астахов: Без цен");
+  expect(await asked("manager")).toContain("Пост отклонён: Закат · Виктор Лерант: Без цен");
 
   const entered = { city: CITY, date: TEST_DATE, amount: 950, category: "Прочее" };
   const expense = (await manager.post<{ item: { id: string } }>("/api/expenses", entered)).body.item;
   await owner.post(`/api/expenses/${expense.id}/approval`, { approval: "rejected" });
-  expect(await asked("manager")).toMatch(/Расход отклонён: 950.₽ · Северогорск · Прочее · Виктор Астахов/);
+  expect(await asked("manager")).toMatch(/Расход отклонён: 950.₽ · Северогорск · Прочее · Виктор Лерант/);
   await manager.send("PATCH", `/api/expenses/${expense.id}`, { comment: "С чеком" });
   expect(await asked("manager")).not.toContain("Расход отклонён");
 

@@ -7,7 +7,7 @@ import { startInProcess } from "../in-process";
 const EXPENSE = { date: "2026-07-10", amount: 1000, comment: "" };
 const PAY_IN = { partner: "owner", month: "2026-07", paid: 1000, mode: "add" };
 const DEBT = { ledger: "kardo", date: "2026-07-10", amount: 1000 };
-const PARTNER = { key: "owner", label: "Астахов", pct: 0.5 };
+const PARTNER = { key: "owner", label: "Лерант", pct: 0.5 };
 
 function openBooks() {
   const server = startInProcess();
@@ -88,7 +88,7 @@ test("whoever leaves the split takes nothing that they were paid out of the book
   expect((await send("PUT /api/dir-config", { partners: [{ ...PARTNER, pct: 1 }] })).status).toBe(200);
   const after = await read();
   expect([total(after), after.settlement.zorvik?.paid]).toEqual([total(before), before.settlement.zorvik?.paid]);
-  expect(after.split).toMatchObject({ sumPct: 1, partners: [{ key: "owner" }, { label: "Зорвик", pct: 0 }] });
+  expect(after.split).toMatchObject({ sumPct: 1, partners: [{ key: "owner" }, { label: "Зорвика", pct: 0 }] });
   expect((await send("POST /api/dir-settlement", { ...PAY_IN, partner: "zorvik" })).status).toBe(200);
 });
 

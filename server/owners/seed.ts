@@ -24,7 +24,7 @@ export function seedDebtEntries(world: World): DebtEntry[] {
       date,
       amount,
       comment,
-      author: "Виктор Астахов",
+      author: "Виктор Лерант",
       createdAt: `${date} 09:00:00`,
     };
   });

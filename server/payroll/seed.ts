@@ -42,7 +42,7 @@ export function seedPayoutsOfMonth(city: City, month: string): Payout[] {
       const amount = isLatest ? [due, Math.floor(due / 2 / step) * step, 0][place % 3] : due;
       if (!amount || amount < 0) return [];
       const paidAt = cityWallClockToMs(payDay, "12:00", city.timezone) + place * 120_000;
-      const facts = { amount, note: amount < due ? "Аванс" : "", paidAt, paidByName: "Виктор Астахов" };
+      const facts = { amount, note: amount < due ? "Аванс" : "", paidAt, paidByName: "Виктор Лерант" };
       return [{ id: `${period.from}-${employeeId}`, employeeId, name, ...period, ...facts }];
     });
   });

@@ -38,7 +38,7 @@ function penaltyOf(city: City, sourceDate: string): Penalty[] {
       sourceDate,
       steps: [stepOf(1), ...Array.from({ length: stage - 1 }, (_unused, place) => stepOf(place + 2))],
       rule: FIRST_RULE,
-      ...(reason && { cancelled: { by: "Виктор Астахов", reason, at: checkedAfter(DAYS_TO_CANCEL), date } }),
+      ...(reason && { cancelled: { by: "Виктор Лерант", reason, at: checkedAfter(DAYS_TO_CANCEL), date } }),
     },
   ];
 }

@@ -68,7 +68,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
   const people: Pick<Account, "login" | "fullName" | "role" | "rights" | "cities" | "employeeId">[] = [
     {
       login: "owner",
-      fullName: "Виктор Астахов",
+      fullName: "Виктор Лерант",
       role: "admin",
       rights: {
         is_owner: true,
@@ -115,7 +115,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
     },
     {
       login: "director",
-      fullName: "Глеб Зорвик",
+      fullName: "Глеб Зорвика",
       role: "manager",
       rights: { can_approve: true, can_view_all: true },
       cities: [],

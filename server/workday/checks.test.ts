@@ -101,7 +101,7 @@ test.each([
   const { server, api, checks } = openWorkday({ city, date, login: "owner" });
   server.switches.setClock(moment);
   await api.post("/api/photographer/check", { city, amount: 123, full_name: "Кто угодно" });
-  expect((await checks()).items[0]).toMatchObject({ amount: 123, employeeName: "Виктор Астахов" });
+  expect((await checks()).items[0]).toMatchObject({ amount: 123, employeeName: "Виктор Лерант" });
 });
 
 test("a bot's check enters the money once, whichever way a manager lets it in", async () => {

@@ -89,7 +89,7 @@ const FORMS: SharedForms = {
     mine: { text: "12 000", held: 12_000 },
     save: () => press("#shiftReportSubmit"),
     held: (server) => [day(server)?.report?.cash, day(server)?.report?.photos_count],
-    same: { change: report({ cash: 11_000 }), held: 11_000, shown: /Виктор Астахов, сегодня [\d:]+: 11000/ },
+    same: { change: report({ cash: 11_000 }), held: 11_000, shown: /Виктор Лерант, сегодня [\d:]+: 11000/ },
     other: { change: report({ photos_count: 350 }), held: 350 },
     gone: "a day keeps its report",
   },

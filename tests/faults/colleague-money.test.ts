@@ -22,7 +22,7 @@ const cityOf = ({ world }: InProcessServer) => cityByCode(world, CITY);
 const colleague = (server: InProcessServer) => server.api("owner");
 
 /** The owner is the colleague here. */
-const theirs = (text: string) => RegExp(`Виктор Астахов, сегодня [\\d:]+: ${text}`);
+const theirs = (text: string) => RegExp(`Виктор Лерант, сегодня [\\d:]+: ${text}`);
 
 const PAY_IN = { partner: "owner", month: "2026-07", paid: 5000, mode: "add" };
 const EXPENSE = { city: CITY, kind: "expense" };
@@ -107,7 +107,7 @@ const FORMS: SharedForms = {
     mine: { text: "990", held: 990 },
     insist: agree,
     held: (server) => [expenseOf(server)?.amount, expenseOf(server)?.category],
-    same: { change: correctMeanwhile({ amount: 950 }), held: 950, shown: /Виктор Астахов: «950 ₽»/ },
+    same: { change: correctMeanwhile({ amount: 950 }), held: 950, shown: /Виктор Лерант: «950 ₽»/ },
     other: { change: correctMeanwhile({ category: "Такси" }), held: "Такси" },
     gone: "the book shows no card without its expense",
   },

@@ -14,7 +14,7 @@ import { agree, at, PATIENTLY, press, tap, textOf, type } from "./hands";
 const [CITY, DIRECT] = ["severogorsk", "kedrovsk"];
 const GONE = /Этой записи больше нет/;
 /** With who and when. */
-const theirs = (value: string) => new RegExp(`Виктор Астахов, [^:]*\\d:\\d\\d: ${value}`);
+const theirs = (value: string) => new RegExp(`Виктор Лерант, [^:]*\\d:\\d\\d: ${value}`);
 const colleague = (server: InProcessServer) => server.api("owner");
 
 async function leadIn(server: InProcessServer, city: string) {

@@ -112,7 +112,7 @@ const FORMS: SharedForms = {
     mine: { text: "20", held: 20 },
     save: () => press("#ratesSaveButton"),
     held: ratesOf,
-    same: { change: changeRate("Ш", 36), held: 36, shown: /Виктор Астахов, сегодня [\d:]+: 36/ },
+    same: { change: changeRate("Ш", 36), held: 36, shown: /Виктор Лерант, сегодня [\d:]+: 36/ },
     other: { change: changeRate("Н", 31), held: 31 },
     gone: "every level has its rates",
   },
@@ -129,7 +129,7 @@ const FORMS: SharedForms = {
       const { eloHalfLifeDays, leader } = activeFormula(world);
       return [eloHalfLifeDays, leader.plan];
     },
-    same: { change: changeFormula({ eloHalfLifeDays: 120 }), held: 120, shown: /Виктор Астахов, сегодня [\d:]+: 120/ },
+    same: { change: changeFormula({ eloHalfLifeDays: 120 }), held: 120, shown: /Виктор Лерант, сегодня [\d:]+: 120/ },
     other: { change: changeFormula({ leader: { ...FIRST_FORMULA.leader, plan: 35, battle: 0 } }), held: 35 },
     gone: "there is one formula",
   },

@@ -144,7 +144,7 @@ const FORMS: SharedForms = {
     mine: { text: "2026-07-20", held: "2026-07-20" },
     save: () => press("#accessDelegationForm [type=submit]"),
     held: (server) => [lent(server, "aksai"), lent(server, "kedrovsk")],
-    same: { change: lend("aksai"), held: "2026-07-25", shown: /Этот город уже дан до 25 июля · Виктор Астахов/ },
+    same: { change: lend("aksai"), held: "2026-07-25", shown: /Этот город уже дан до 25 июля · Виктор Лерант/ },
     other: { change: lend("kedrovsk"), held: "2026-07-25" },
     gone: "what nobody has yet cannot be taken away",
   },
@@ -226,7 +226,7 @@ const FORMS: SharedForms = {
       const { items } = (await colleague(server).get<ExpenseCategoriesReply>("/api/expense-categories?all=1")).body;
       return ["c1", "c2"].map((wanted) => items.find(({ id }) => id === wanted)?.name) as [unknown, unknown];
     },
-    same: { change: rename("c1", "Закупки"), held: "Закупки", shown: "Астахов: «Закупки»" },
+    same: { change: rename("c1", "Закупки"), held: "Закупки", shown: "Лерант: «Закупки»" },
     other: { change: rename("c2", "Аренда точки"), held: "Аренда точки" },
     gone: "a category is only switched off",
   },
@@ -305,7 +305,7 @@ const FORMS: SharedForms = {
     same: {
       change: changeCities({ title: "Работа {city}" }, {}),
       held: "Работа {city}",
-      shown: /Астахов.*: Работа \{city}/,
+      shown: /Лерант.*: Работа \{city}/,
     },
     other: { change: changeCities({}, { bots: [] }), held: 0 },
     gone: "there is always a template",

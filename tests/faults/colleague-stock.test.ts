@@ -63,7 +63,7 @@ const FORMS: SharedForms = {
       const row = await rowIn(server);
       return [row?.qty, row?.comment];
     },
-    same: { change: changeRow({ qty: 2 }), held: 2, shown: /Виктор Астахов, сегодня .*: 2 ?Взять/ },
+    same: { change: changeRow({ qty: 2 }), held: 2, shown: /Виктор Лерант, сегодня .*: 2 ?Взять/ },
     other: { change: changeRow({ comment: "В сейфе" }), held: "В сейфе" },
     gone: {
       change: async (server) =>
@@ -85,7 +85,7 @@ const FORMS: SharedForms = {
     same: {
       change: changeUnit({ note: "Разбит экран" }),
       held: "Разбит экран",
-      shown: /Виктор Астахов, сегодня .*: Разбит экран/,
+      shown: /Виктор Лерант, сегодня .*: Разбит экран/,
     },
     other: { change: changeUnit({ serial: "НОВЫЙ-1" }), held: "НОВЫЙ-1" },
     gone: {

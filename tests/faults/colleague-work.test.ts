@@ -16,7 +16,7 @@ const PLAN = "Схема точек";
 const PHONES = "Телефоны охраны";
 const colleague = (server: InProcessServer) => server.api("owner");
 /** With who and when. */
-const theirs = (value: string) => new RegExp(`Виктор Астахов, [^:]*\\d:\\d\\d: ${value}`);
+const theirs = (value: string) => new RegExp(`Виктор Лерант, [^:]*\\d:\\d\\d: ${value}`);
 
 async function taskIn(server: InProcessServer) {
   const { tasks } = (await colleague(server).get<TaskListReply>("/api/tasks")).body;

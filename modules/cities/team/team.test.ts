@@ -58,7 +58,7 @@ test("who saves over a colleague's team is shown it, keeps what was entered, and
   find("#cityTeamSave").click();
   await expect.poll(problem).toContain("Команду уже изменил другой руководитель");
   expect(row(ANNA).textContent).toContain("Анна Ветрова");
-  expect(find("#cityTeamForm .field-theirs").textContent).toMatch(/^Виктор Астахов.*: \S.*Взять$/);
+  expect(find("#cityTeamForm .field-theirs").textContent).toMatch(/^Виктор Лерант.*: \S.*Взять$/);
   expect(await stored()).toEqual(["102"]);
   find("#cityTeamSave").click();
   await expect.poll(stored).toContain(ANNA);

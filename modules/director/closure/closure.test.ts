@@ -41,7 +41,7 @@ test("a closure takes the rollback from the month before it, until it is rolled 
   await press("[data-mcl-close]");
   await press("[data-mcl-confirm]");
   await expect.poll(lastToast).toBe("Месяц закрыт · 📄 отчёт (HTML) в Документах");
-  await expect.poll(cardText).toContain("Июнь 2026 закрыт 16.07.2026 · Виктор Астахов · 📄 отчёт");
+  await expect.poll(cardText).toContain("Июнь 2026 закрыт 16.07.2026 · Виктор Лерант · 📄 отчёт");
   await choose("2026-05");
   await expect.poll(cardText).toContain("Откат доступен только у последнего закрытого месяца");
   await choose("2026-06");

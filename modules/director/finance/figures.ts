@@ -29,7 +29,7 @@ export function authorHtml(name: string | undefined): Html {
   return name ? typed(name) : html`<span>Автор не записан</span>`;
 }
 
-/** «Провёл Виктор Астахов · 2 июля 2026 г., 12:00» */
+/** «Провёл Виктор Лерант · 2 июля 2026 г., 12:00» */
 export function deedHtml(verb: string, by: string | undefined, at: string | undefined): Html {
   return html`<p class="note"><span>${verb}</span> ${authorHtml(by)} · <time>${dirFinanceMoment(at)}</time></p>`;
 }

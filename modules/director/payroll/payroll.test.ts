@@ -88,7 +88,7 @@ test("a leader whom a partner has named meanwhile is replaced only knowingly", a
   await server.api("owner").post("/api/director/city-leader", { city: "kedrovsk", tgId });
   await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
   await agree();
-  await expect.poll(() => textOf("#confirmDialog")).toContain("Виктор Астахов: «Айгуль Сарсенова»");
+  await expect.poll(() => textOf("#confirmDialog")).toContain("Виктор Лерант: «Айгуль Сарсенова»");
   await press("#confirmCancelBtn");
   await expect.poll(() => textOf(`${card("kedrovsk")} .person`)).toContain("Айгуль Сарсенова");
   expect([leader(), lastToast()]).toEqual(["regional2", undefined]);

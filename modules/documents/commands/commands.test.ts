@@ -91,7 +91,7 @@ test("a note that a colleague has changed meanwhile is replaced only once its te
   await fill("#noteEditorBody", "Мой список");
   await owner.post(path, { title: "Телефоны охраны", body: "Список коллеги", clientKey: "colleague" });
   submit("#noteEditorDialog");
-  await expect.poll(() => textOf(COLLEAGUES)).toMatch(/^Виктор Астахов, .*: Список коллеги/);
+  await expect.poll(() => textOf(COLLEAGUES)).toMatch(/^Виктор Лерант, .*: Список коллеги/);
   expect((await owner.get<NoteReply>(path)).body.text).toBe("Список коллеги");
   submit("#noteEditorDialog");
   await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");

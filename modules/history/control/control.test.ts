@@ -240,7 +240,7 @@ test("whoever closes a change that a colleague has closed meanwhile hears whose 
   find("#auditReviewSubmit").click();
   await expect.poll(() => find("#auditReviewForm").textContent).toContain("Слово коллеги");
   find("#auditReviewSubmit").click();
-  await expect.poll(() => toasts).toEqual(["Изменение уже закрыто · Причина — Слово коллеги · Глеб Зорвик"]);
+  await expect.poll(() => toasts).toEqual(["Изменение уже закрыто · Причина — Слово коллеги · Глеб Зорвика"]);
 });
 
 test("undoing the deletion of an expense that was entered anew asks about that one first", async () => {

@@ -26,7 +26,7 @@ test("the owner names a city's leader and who holds its region; a colleague's ch
   const { id: tgId } = server.account("regional2");
   await server.api("director").post("/api/director/city-leader", { city: city.code, tgId });
   await appoint("leader", "Инна Ракитина");
-  await expect.poll(() => find("#confirmDialog").textContent).toContain("Глеб Зорвик: «Айгуль Сарсенова»");
+  await expect.poll(() => find("#confirmDialog").textContent).toContain("Глеб Зорвика: «Айгуль Сарсенова»");
   find("#confirmOkBtn").click();
   await expect.poll(() => toasts).toEqual(["Назначение сохранено"]);
   expect(leaderOf(city)?.fullName).toBe("Инна Ракитина");

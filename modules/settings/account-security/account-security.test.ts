@@ -48,10 +48,10 @@ test("ending the others spares this page and other people, and counts only what 
   revokeAll().click();
   await expect.poll(() => showToast.mock.calls).toEqual([["Завершено сессий: 2"]]);
   expect(askConfirm).toHaveBeenCalledWith("Завершить остальные сессии (3)? Текущая останется активной.");
-  await expect.poll(() => titles().sort()).toEqual(["Анна Ветрова", "Виктор Астахов", "Виктор Астахов"]);
+  await expect.poll(() => titles().sort()).toEqual(["Анна Ветрова", "Виктор Лерант", "Виктор Лерант"]);
 
   revokeAll().click();
-  await expect.poll(() => [titles(), revokeAll().hidden]).toEqual([["Виктор Астахов", "Анна Ветрова"], true]);
+  await expect.poll(() => [titles(), revokeAll().hidden]).toEqual([["Виктор Лерант", "Анна Ветрова"], true]);
 });
 
 test("a session that did not end keeps its button, and a lost reply can be repeated", async () => {

@@ -58,7 +58,7 @@ export function seedDrive(world: World): Drive {
       place,
       folderId: sample.folder?.id ?? "",
       employeeId: mainIdOf(world, (employee !== undefined && city?.seed.team[employee]?.id) || ""),
-      uploadedByName: city ? "Ольга Громова" : "Виктор Астахов",
+      uploadedByName: city ? "Ольга Громова" : "Виктор Лерант",
       storedAt: world.startedAt - age * DAY_MS - place * 60_000,
       expiresAt: expires === undefined ? "" : addDaysIso(today, expires),
       isNote: text !== undefined,
