@@ -18,12 +18,12 @@ export function tellOfNew(list: Element, count: number): void {
   clearTimeout(end);
   toldOf = list;
   paint(line, html`Новых: ${count}`);
-  const { right, top } = list.getBoundingClientRect();
-  line.style.left = `${right}px`;
-  line.style.top = `${Math.max(top, TOP_PX)}px`;
   line.classList.remove("is-over");
   const place = list.closest("dialog") ?? document.body;
   if (line.parentElement !== place) place.append(line);
+  const { right, top } = list.getBoundingClientRect();
+  line.style.left = `${right}px`;
+  line.style.top = `${Math.max(top - line.offsetHeight, TOP_PX)}px`;
 }
 
 /** It stays for a moment, and so under a finger that was on its way to it: a record has just come to that place. */
