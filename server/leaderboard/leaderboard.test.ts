@@ -68,7 +68,7 @@ test("two cards of one person make one row, and a cut list still names its last 
   expect([rows.length, awardRows.map(({ rank }) => rank)]).toEqual([2, [1, count]]);
 });
 
-test("every shift is an exit, also on one date: the rows add up to the total, and agree with the team and the cabinet", async () => {
+test("every shift is an exit, also on one date: the rows add up to the total, and agree with the team; the cabinet counts days", async () => {
   const { board, api, city } = start();
   const [best] = (await board(`city=${HOME}`)).rows;
   const { employee = "", employee_id = "", exits = 0, revenue = 0 } = best ?? {};
@@ -79,7 +79,7 @@ test("every shift is an exit, also on one date: the rows add up to the total, an
   expect(own).toMatchObject({ employee_id, exits: exits + 1, avgPerExit: Math.round((revenue + 700) / (exits + 1)) });
   expect(rows[0]).toMatchObject({ employee_id, exits: own?.exits, avgPerExit: own?.avgPerExit });
   const cabinet = `/api/my/stats?from=2026-07-01&to=${TEST_DATE}&as=${employee_id}`;
-  expect((await api("owner").get<PortalStatsReply>(cabinet)).body.totals.exits).toBe(own?.exits);
+  expect((await api("owner").get<PortalStatsReply>(cabinet)).body.totals.exits).toBe(exits);
 
   addShift(dayOf(city("primorsk"), YESTERDAY), shift);
   const network = await board("");

@@ -2,7 +2,10 @@ import { payrollRange } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
+import { openedDay } from "../workday/days";
+import { seedDay } from "../workday/seed/days";
 import { dayPlansIn } from "./day-plans";
+import { workOn } from "./periods";
 import type { MonthPlans } from "./targets";
 
 const CITY_WITHOUT_PLANS = 2;
@@ -21,8 +24,10 @@ export function seedPlans(city: City, month: string): MonthPlans {
     return { target: 0, decades: {} };
   // Days ahead are estimated, and nobody sets an odd sum for these.
   const step = 10_000 * moneyScale;
+  // Whoever reads the month first must not find it changed by what somebody has planned since the start.
+  const seededPlan = (date: string) => (openedDay(city, date) ? seedDay(city, date) : workOn(city, date)).plan;
   const planIn = (decade: string) => {
-    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade));
+    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade), seededPlan);
     return estimatedDays ? Math.floor(total / step) * step : total;
   };
   const decades = { 1: planIn("1"), 2: planIn("2"), ...(!today.startsWith(month) && { 3: planIn("3") }) };
