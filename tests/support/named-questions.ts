@@ -50,7 +50,7 @@ function notePress({ target }: Event): void {
   const kind = kindOf(control);
   const hasIt = (place: Element) => [place, ...place.querySelectorAll(CONTROLS)].some((each) => kindOf(each) === kind);
   for (let place: Element = control; place.parentElement && !about.size; place = place.parentElement) {
-    if (place.matches("dialog, [data-route-page]")) return;
+    if (place.matches("dialog, [data-route-page], [data-portal-view]")) return;
     const { tagName } = place;
     const others = [...place.parentElement.children].filter((each) => each !== place && each.tagName === tagName);
     const neighbours = others.filter(hasIt).map((each) => new Set(wordsOf(each)));
