@@ -49,7 +49,7 @@ const PLACES: Place[] = [
   { screen: "regional", login: "regional", open: () => press("[data-reg-view=summary]"), look: `[data-reg-summary-date="${CHARGED}"] [data-col=transfer]`, says: /штраф 500/ },
   { screen: "regional", login: "regional", open: () => press("[data-reg-view=summary]"), look: `[data-reg-summary-date="2026-08-06"] [data-col=net]`, says: /агронабор 151/ },
   { screen: "summary", open: openWorkday, look: "#betaStrip", says: /Отправка.*штраф 500/s },
-  { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /% плана с допродажами/ },
+  { screen: "regional", login: "regional", open: () => pickRegionDate("2026-07-26"), look: ".region-day", says: /в среднем .* без допродаж/ },
   { screen: "dir", open: () => press("[data-ddbt-view=summary]"), look: "#dirbExpenseSplit", says: /Без агронабора .* он есть в «Общем расходе»/ },
   { screen: "dir", open: () => press("[data-ddbt-view=payroll]"), look: "[data-leader-city=severogorsk]", says: /Начислено .*, вычтена переплата .* за 28\.07/ },
   { screen: "dir", open: openLastSalaries, look: "[data-leader-city=severogorsk]", says: /Переплата .* за 28\.07 .. вычитается из выплаты за 06\.08/ },

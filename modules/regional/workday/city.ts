@@ -26,8 +26,8 @@ function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: numbe
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
   const plan = Math.max(0, day?.plan ?? 0);
   const percent = planReached(turnover, plan) ?? 0;
-  const takings = turnover - (finance.addonGross ?? 0);
-  return { turnover, plan, percent, average: shiftCount ? Math.round(takings / shiftCount) : 0 };
+  const addons = finance.addonGross ?? 0;
+  return { turnover, plan, percent, addons, average: shiftCount ? Math.round((turnover - addons) / shiftCount) : 0 };
 }
 
 type Figures = ReturnType<typeof dayFigures>;
@@ -36,7 +36,9 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
   const { city, currencyCode, finance, shifts } = workday;
   const { date } = region.selected();
   const amount = (value: number) => html`<span data-live>${money(value, currencyCode)}</span>`;
-  const { turnover, plan, percent, average } = figures;
+  const { turnover, plan, percent, addons, average } = figures;
+  const mean = money(average, currencyCode);
+  const perExit = addons ? `в среднем ${mean} без допродаж` : `в среднем ${mean}`;
   const rights = paymentRights(region);
   const transfer = regional.transfers && transferFor(regional, city, date, finance.transfer);
   const salary = regionalSalaryOf(regional, city, finance);
@@ -53,7 +55,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       caption: "Выходы",
       icon: "users-round",
       figure: formatNumber(shifts.length),
-      note: average ? html`в среднем ${money(average, currencyCode)}` : "нет выходов",
+      note: average ? perExit : "нет выходов",
     },
     { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
     {
