@@ -43,7 +43,7 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
   await expect.poll(() => textOf("#tmbList")).toContain("По запросу «никто» совпадений нет.");
   click("[data-tmb-reset]");
   await userEvent.selectOptions(at("#tmbSort") ?? document.body, "new");
-  expect([textOf("#tmbCount"), names()[0]]).toEqual(["18 человек", "Борис Шилов"]);
+  expect([textOf("#tmbCount"), names()[0]]).toEqual(["18 человек", "Софья Лунина"]);
 });
 
 test("takings that a broken server kept away come with the next refresh of the roster", async () => {

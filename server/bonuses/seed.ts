@@ -2,7 +2,7 @@ import type { City } from "../ground/world";
 import type { Bonus } from "./records";
 
 /** The place in the default city's team of the one who has a bonus of each status. */
-const REWARDED = 4;
+const REWARDED = 5;
 
 /** The approved one falls on the day of the start, so no decade that is already paid holds it. */
 export function seedBonuses({ seed, world }: City): Bonus[] {

@@ -11,7 +11,6 @@ import { seededPicture } from "../../server/galleries/seed/pictures";
 import { galleriesOf } from "../../server/galleries/store";
 import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
-import { recordHistory } from "../../server/history/seed";
 import type { InProcessServer } from "../../server/in-process";
 import { modelPhotosOf } from "../../server/inventory/models";
 import { problemReports } from "../../server/problem-reports/routes";
@@ -432,14 +431,11 @@ testMoneyWrites({
   "the picture for which a change is closed": {
     route: "POST /api/audit-review/resolve",
     login: "owner",
-    before: recordHistory,
-    async open(server) {
-      const mounted = await mountScreen("history", "owner", { server });
-      await press("[data-history-open]");
-      await ready("[data-history-review]");
-      return mounted;
-    },
+    before: (server) =>
+      server.api("manager").post("/api/expenses", { city: CITY, date: YESTERDAY, amount: 700, category: "Прочее" }),
+    open: screen("history", "owner"),
     async make() {
+      await press("[data-history-open]");
       await press("[data-history-review]");
       await type("#auditReviewReason", "По снимку");
       await drop("#auditReviewDialog[open]");

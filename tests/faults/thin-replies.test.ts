@@ -1,6 +1,7 @@
 // A server may leave out what this repository's own one sends, and write ids and amounts in another way.
 import { expect, test, vi } from "vitest";
 import { commands } from "vitest/browser";
+import type { ChatSentReply } from "../../contracts/chat";
 import type { StockReply } from "../../contracts/inventory";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { globals } from "../../lib/globals";
@@ -631,7 +632,23 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
   },
   { reads: "/api/shift-slots", screen: "shifts", login: "manager", look: ".shift-chip .card-open" },
   { reads: "/api/galleries/active", screen: "galleries", login: "owner", look: ".gm-card h3" },
-  { reads: "/api/team-chat/rooms", screen: "chats", login: "manager", look: ".tq-room b" },
+  {
+    reads: "/api/team-chat/rooms",
+    screen: "chats",
+    login: "manager",
+    look: ".tq-room b",
+    // An answer that waits to be read, from somebody who has left since.
+    async before({ api, account }) {
+      const say = async (login: string, body: string, more: object = {}) => {
+        const message = { clientKey: crypto.randomUUID(), body, ...more };
+        const path = "/api/team-chat/rooms/team:severogorsk/messages";
+        return (await api(login).post<ChatSentReply>(path, message)).body.message.id;
+      };
+      const threadRootId = await say("manager", "Кто завтра на Причале?");
+      await say("photographer", "Я буду", { threadRootId });
+      account("photographer").isClosed = true;
+    },
+  },
   { reads: "/api/documents/browse", screen: "documents", login: "owner", look: ".docb-title" },
   {
     reads: "/api/employees",

@@ -48,7 +48,7 @@ test("a proposal whose reply was lost stands once, and only somebody else approv
 });
 
 test("an offer that a corrected day has withdrawn leaves the list with the press that it refuses", async () => {
-  const { city, toasts } = await openAnalytics("owner", 4);
+  const { city, toasts } = await openAnalytics("owner", 5);
   await expect.element(button("Одобрить")).toBeVisible();
   removeWhere(bonusesOf(city), ({ decision }) => !decision);
   await button("Одобрить").click();
@@ -90,7 +90,7 @@ test("an equal proposal after one whose reply was lost says that it was taken fo
 });
 
 test("nothing of one person stays under the next one's name, and the figures show without a rating", async () => {
-  const { server, city, open } = await openAnalytics("owner", 4);
+  const { server, city, open } = await openAnalytics("owner", 5);
   await expect.element(button("Одобрить")).toBeVisible();
   server.switches.hold({ path: "/api/employee-bonuses" });
   server.switches.refuse({ path: /ratings\/employees/ }, 500);
@@ -105,7 +105,7 @@ test("nothing of one person stays under the next one's name, and the figures sho
 
 test("a rating that never answers does not keep the figures away", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: TEST_NOW, shouldAdvanceTime: true });
-  const { server, open } = await openAnalytics("owner", 4);
+  const { server, open } = await openAnalytics("owner", 5);
   const silent = server.switches.hold({ path: /ratings\/employees/ });
   const opened = open(1);
   await silent.hit;
@@ -126,7 +126,7 @@ test("an opening skips an empty month, a step by hand does not", async () => {
 });
 
 test("an observer simulates and saves nothing", async () => {
-  await openAnalytics("observer", 4);
+  await openAnalytics("observer", 5);
   await expect.poll(() => text("#empAnBonusList")).toContain("На одобрении");
   expect([button("Одобрить").elements(), button("Предложить").elements()]).toEqual([[], []]);
 
