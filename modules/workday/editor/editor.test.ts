@@ -113,6 +113,7 @@ describe("the photographer", () => {
     ["Кирилл", "Кирилл Иной", "Кирилл"],
     ["Кир", undefined, "Кир"],
     ["Тимур", "Ада Новикова", "Тимур"],
+    ["Садыков", "Ада Новикова", "Тимур Садыков"],
   ])("%j on a new card, beside %j, is %s's shift", async (typed, other, expected) => {
     const { open, shiftsOf, server } = startEvening();
     if (other) await server.api("owner").post("/api/employees", { city: CITY, full_name: other, status: "active" });
@@ -122,7 +123,7 @@ describe("the photographer", () => {
     await page.type(id, "employee", typed);
     await page.flush();
     const isKnown = globals.findEmployeeByIdentity(expected)?.id ?? "";
-    expect(await shiftsOf(expected)).toMatchObject([{ employee_id: isKnown }]);
+    expect((await shiftsOf(expected)).at(-1)).toMatchObject({ employee_id: isKnown });
   });
 
   test.each([

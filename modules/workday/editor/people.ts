@@ -1,5 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { nameKey } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
 import { employeesCalled, onlyOneCalled } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
@@ -92,11 +93,13 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return globals.findEmployeeByIdentity(name) ?? onlyOneCalled(context.state.empDir, name);
   }
 
-  /** Beside the shift of the only Timur half a name is as likely a newcomer's: the card asks. */
+  /** Beside the shift of the only Timur a first name is as likely a newcomer's: the card asks. */
   function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
     const called = personCalled(name);
     const isOut = context.state.rows.some((other) => other !== row && other.employee_id === called?.id);
-    return isOut ? globals.findEmployeeByIdentity(name) : called;
+    return isOut && nameKey(called?.full_name).startsWith(nameKey(name))
+      ? globals.findEmployeeByIdentity(name)
+      : called;
   }
 
   function loadRoster(): Promise<unknown> {
