@@ -18,7 +18,7 @@ test("a target typed in the editor reaches the widget and the workday, also in a
 
   for (const page of [manager, owner]) {
     await expect(page.locator(".dp-widget-summary")).toContainText(/55\s000\s₽\s*Нужно одобрить заново/, SLOW);
-    await expect(page.locator(".hero-line")).toContainText("73%");
+    await expect(page.locator(".hero-line")).toContainText("76%");
   }
   expect(storedDay(app).plan).toBe(55_000);
 });

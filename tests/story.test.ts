@@ -349,7 +349,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
     for (const [search, steps] of Object.entries(HISTORY)) {
       await owner.locator("#historySearch").fill(search);
       for (const [headline, who] of steps) {
-        await expect(owner.locator("main")).toContainText(new RegExp(`${headline}[^]{0,120}?Изменил:[^]{0,40}?${who}`));
+        await expect(owner.locator("main")).toContainText(new RegExp(`${headline}[^]{0,120}?Автор:[^]{0,40}?${who}`));
       }
     }
   });
