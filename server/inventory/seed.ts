@@ -159,8 +159,8 @@ function seedRevision(
   // A running one was begun some days ago, where the month is old enough.
   const begun = addDaysIso(seed.today, -3);
   const isOfToday = month === seed.today.slice(0, 7) && begun < month;
-  const day = month === begun.slice(0, 7) ? begun : `${month}-27`;
-  const at = isOfToday ? `${seed.today} ${seed.time}:00` : `${day} 07:10:00`;
+  const past = month === begun.slice(0, 7) ? `${begun} 08:40:00` : `${month}-27 07:10:00`;
+  const at = isOfToday ? `${seed.today} ${seed.time}:00` : past;
   const id = nextId();
   const lines = items.map((item, place) => {
     const line = snapshotOf(item, nextId());
