@@ -58,7 +58,7 @@ export function heroHtml(view: BoardView): Html {
   );
   return html`<div class="homeb-lead">
     <div class="homeb-lead-head">
-      <span class="caption">${icon("radar")}${isOver ? "Сбор по сети за день" : "Сбор по сети сегодня"}</span>
+      <span class="caption">${icon("radar")}${isOver ? "Сбор по сети за день" : "Сбор по сети сегодня"}${addonSales > 0 && html` <span>с допродажами</span>`}</span>
       <span class="homeb-marks">${dayMarkHtml(view, myDay.date)}${liveMarkHtml(view)}</span>
     </div>
     <div class="figure-line">
@@ -72,7 +72,6 @@ export function heroHtml(view: BoardView): Html {
       ${collected > 0 && plan > 0 && html`<b class="homeb-percent ${toneClass(tone)}">${percent}%</b>`}
     </div>
     ${plan > 0 && meterHtml({ value: percent, of: 100, tone, size: "thick" })}
-    ${addonSales > 0 && html`<span class="note">вместе с допродажами ${money(addonSales, myDay.currencyCode)}</span>`}
   </div>
   <div class="homeb-tiles">${sideTiles(view, myDay).map(tileHtml)}</div>`;
 }
