@@ -11,7 +11,7 @@ test("a regional manager finds the bonuses of all their cities above the team, a
   // The owner is faster with the first.
   await server.api("owner").post("/api/employee-bonuses/b3/decide", { status: "rejected" });
   click('[data-id="b3"][data-bonus-decide=approved]');
-  await agreeTo("Софья Лунина · 2");
+  await agreeTo("Данияр Касымов · 2");
   await expect.poll(() => toasts).toEqual(["По этому бонусу уже есть решение"]);
   await expect.poll(() => at("#teamBonuses")?.hidden).toBe(true);
 });

@@ -52,6 +52,11 @@ test("the day's pay holds the commission of its add-on sales", async () => {
   await shown("#todayPay").toMatch(/Допродажи200 ₽/);
 });
 
+test("an approved bonus is part of the day's pay", async () => {
+  await openDashboard("manager", { as: "106" });
+  await shown("#todayPay").toMatch(/Бонус1 500 ₽Подмена в выходной/);
+});
+
 test("the parts of the day's pay add up, also where a duel has taken some of it", async () => {
   const arena = openArena();
   arena.check("Тимур Садыков", 9000);
@@ -65,9 +70,7 @@ test("the parts of the day's pay add up, also where a duel has taken some of it"
 
 test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
   const { server, toasts } = await openDashboard("manager", { as: "105" });
-  await shown("#todayPay").toMatch(
-    /Обычная ЗП475 ₽ Бонус1 500 ₽Подмена в выходной УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену1 975 ₽/,
-  );
+  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену475 ₽/);
   press("[data-mygoal-edit]");
   press("#gearSaveBtn");
   expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна", "Кабинет открыт только для просмотра"]);

@@ -7,10 +7,9 @@ import { accountRoleOf, ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { cityDot, cityFacts } from "../../../lib/domain/city";
 import { roleLabelTone } from "../../../lib/domain/people";
 
-export function renderProfileChip({ profile }: AppState): void {
+export function paintProfileRole(place: HTMLElement, { profile }: AppState): void {
   const label = profile ? ROLE_LABELS[accountRoleOf(profile)] : "";
-  const { profileRole } = findElements({ profileRole: "element" });
-  paint(profileRole, html`<span class="chip ${roleLabelTone(label)}">${label}</span>`);
+  paint(place, html`<span class="chip ${roleLabelTone(label)}">${label}</span>`);
 }
 
 export function renderProfileCities({ profile, cities }: AppState): void {

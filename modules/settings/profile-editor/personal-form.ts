@@ -13,7 +13,7 @@ import { fieldOf } from "../../../lib/screen/form-fields";
 import { paintAvatar, storedPhoto } from "../../../lib/screen/own-avatar";
 import { keepProfileGround } from "../offline-ground";
 import { amendProfile } from "./amend-profile";
-import { renderProfileChip } from "./identity";
+import { paintProfileRole } from "./identity";
 
 const PHOTO_SIDE = 256;
 
@@ -22,6 +22,7 @@ export function createPersonalForm(host: Host) {
   const {
     profileDialog,
     profileForm: form,
+    profileRole,
     avatarPreview,
     avatarPending,
     avatarInput,
@@ -30,6 +31,7 @@ export function createPersonalForm(host: Host) {
   } = findElements({
     profileDialog: "element",
     profileForm: "form",
+    profileRole: "element",
     avatarPreview: "element",
     avatarPending: "element",
     avatarInput: "input",
@@ -54,7 +56,7 @@ export function createPersonalForm(host: Host) {
     Object.assign(fieldOf(form, "full_name"), { defaultValue: state.profile?.full_name ?? "", readOnly: isReadOnly() });
     for (const part of form.querySelectorAll("[data-writers-only]")) part.toggleAttribute("hidden", isReadOnly());
     form.querySelector("[data-observers-only]")?.toggleAttribute("hidden", !isReadOnly());
-    renderProfileChip(state);
+    paintProfileRole(profileRole, state);
     renderAvatarPreview();
     globals.updateSidebarUser();
   }
