@@ -20,6 +20,7 @@ import { daysBack, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
 import { daysOpened, openedDay } from "../workday/days";
 import { type DayWork, financeOf, workOf } from "../workday/finance";
+import { agreedTerms } from "../workday/records";
 import { seedDay } from "../workday/seed/days";
 import { bookedBySeed, UNSENT_DAYS } from "../workday/seed/past";
 
@@ -113,13 +114,15 @@ function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): Settled
   return { ...day, credits: own, outstanding: outstandingOf(day, own) };
 }
 
-/** Cities in whose money the person is paid and that they lead, or have led. */
+/** Cities in whose money the person is paid, and in which a day may be theirs: also where they were named by mistake. */
 function citiesLedBy(accountId: number, { world, currencyCode }: City): City[] {
-  return world.cities.filter(
-    (city) =>
-      city.currencyCode === currencyCode &&
-      (leadershipOf(city).accountId === accountId || handoversOf(city).some(({ leader }) => leader?.id === accountId)),
-  );
+  const leadersOf = (city: City) => [
+    leadershipOf(city).accountId,
+    ...handoversOf(city).map(({ leader }) => leader?.id),
+    ...daysOpened(city).map((day) => agreedTerms(day)?.leader?.id),
+    ...[...salaryMarksOf(city).values()].map((mark) => mark?.recipient.id),
+  ];
+  return world.cities.filter((city) => city.currencyCode === currencyCode && leadersOf(city).includes(accountId));
 }
 
 /** What a city's own pay leaves of a surplus is taken off the same person's pay in another. */
