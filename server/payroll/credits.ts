@@ -11,6 +11,7 @@ import { awardsOf } from "../pay/awards";
 import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
 import { totalOf } from "../pay/payout";
 import { otherCitiesOf } from "../pay/people";
+import { isPartOf } from "../summary/periods";
 import { daysOpened } from "../workday/days";
 import { openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
@@ -22,8 +23,6 @@ interface PeriodBalance extends Balance, Period {
   /** What its payouts pay of closed days that are open again. That is owed to nobody else, and taken off nothing. */
   openPaid: number;
 }
-
-const isInside = (part: Period, { from, to }: Period) => from <= part.from && part.to <= to;
 
 /** By name. Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 function balancesIn(city: City, month: string): Map<string, PeriodBalance[]> {
@@ -95,11 +94,11 @@ function creditsUpTo(city: City, period: Period) {
 }
 
 /** A payout for a whole month pays its decades, the oldest first. */
-const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isInside(to, from);
+const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isPartOf(from, to);
 
 /** By name, what is taken off the period's own pay, and for which others that had been paid. */
 export function settledBeside(city: City, period: Period) {
-  const isOwn = (part: PeriodBalance) => part.city === city && isInside(part, period);
+  const isOwn = (part: PeriodBalance) => part.city === city && isPartOf(period, part);
   const creditsOf = creditsUpTo(city, period);
   return (name: string) => {
     const { parts, credits } = creditsOf(name);

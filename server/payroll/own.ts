@@ -7,8 +7,9 @@ import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf } from "../pay/people";
+import { isPartOf } from "../summary/periods";
 import { settledBeside } from "./credits";
-import { isPartOf, paidOfRow } from "./namesakes";
+import { paidOfRow } from "./namesakes";
 import { datesLeftOut } from "./open-days";
 import { payoutsTo, totalPaid } from "./records";
 
