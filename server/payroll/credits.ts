@@ -17,10 +17,13 @@ import { openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
 import { knownPayouts, type Payout, payeeName, payoutsOf, totalPaid } from "./records";
 
-/** Of a decade, or of what somebody was paid for a month as a whole, which nobody has earned beside its decades. */
+/**
+ * Of a decade, or of the payouts for a whole month. Nothing is earned for a month beside its decades, so these are all surplus,
+ * which pays the decades: 9 000 ₽ for July settle 4 000 of its first and 5 000 of its second.
+ */
 interface PeriodBalance extends Balance, Period {
   city: City;
-  /** What its payouts pay of closed days that are open again. That is owed to nobody else, and taken off nothing. */
+  /** What was paid for closed days that are open again. Until they are closed it looks like a surplus, and is none. */
   openPaid: number;
 }
 

@@ -58,7 +58,7 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const overpaid = overpaidOf({ payout, paid: settled, openPaid });
   // What a lost duel has cost beyond the pay is taken off the next one, too, but nobody was handed it.
   const advance = Math.min(paid, overpaid + Math.max(0, -credited));
-  // One city may take off what another has paid too much for the same days: together they owe the whole.
+  // One city has paid 700 ₽ too much, and so another pays 700 ₽ less for the same days: nothing was taken off.
   const unpaid = Math.max(0, Math.round(payout + openPaid + advance - paid - left));
   const takenOffFor = [
     ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),
