@@ -8,7 +8,7 @@ import { oncePerRecord } from "../../lib/once";
 import { newId } from "../ground/records";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
+import { type Balance, type Credit, creditsByGroup } from "../pay/even-out";
 import { totalOf } from "../pay/payout";
 import { otherCitiesOf } from "../pay/people";
 import { isPartOf } from "../summary/periods";
@@ -74,11 +74,10 @@ function formerCities(city: City, name: string): City[] {
 
 /** A month's row sets its surplus against its own pay, so only what is then left counts for other months: else both would take it off. */
 function creditsBetween(months: readonly PeriodBalance[][]): Credit<PeriodBalance>[] {
-  const within = months.flatMap(creditsAmong);
-  const counted = (part: PeriodBalance) =>
-    sumOf(within, ({ from, to, amount }) => (to === part ? amount : from === part ? -amount : 0));
-  const left = months.flat().map((part) => ({ ...part, owed: part.owed - counted(part) }));
-  return [...within, ...creditsAmong(left.sort((one, other) => (one.from < other.from ? -1 : 1)))];
+  return creditsByGroup(
+    months,
+    months.flat().sort((one, other) => (one.from < other.from ? -1 : 1)),
+  );
 }
 
 /** By name, with what counts for the period and for earlier ones that are not paid in full yet. */
