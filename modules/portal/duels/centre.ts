@@ -4,7 +4,6 @@ import type { DuelShift, PortalDuelsReply } from "../../../contracts/portal-duel
 import type { Reply } from "../../../contracts/reply";
 import { readCityDuel, readPhotographerDuel, stakeIn } from "../../../lib/domain/duel-records";
 import { asNumber, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
-import { fmtRub } from "../cabinet";
 
 export const DUELS_PATH = "/api/my/duels";
 export const CENTRE_FAILURE = "Не удалось загрузить зарубу";
@@ -110,10 +109,6 @@ export function targetCheck(me: Pick<DuelParticipant, "revenue" | "averageCheck"
   const gap = me.revenue - other.revenue;
   if (gap > 0) return Math.max(1, me.averageCheck, other.averageCheck);
   return other.averageCheck + Math.ceil((1 - gap) / 3);
-}
-
-export function signedMoney(amount: number): string {
-  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
 }
 
 export function clockWindow(start: string, end: string): string {

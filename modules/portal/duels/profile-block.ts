@@ -5,17 +5,8 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { fmtRub } from "../cabinet";
-import {
-  awaitsOwnWord,
-  type Centre,
-  type Controls,
-  hasWon,
-  isBound,
-  type Showdown,
-  showdownOf,
-  signedMoney,
-} from "./centre";
+import { fmtRub, signedMoney } from "../cabinet";
+import { awaitsOwnWord, type Centre, type Controls, hasWon, isBound, type Showdown, showdownOf } from "./centre";
 
 const STATUS_WORDS: Readonly<Record<string, string>> = {
   pending: "ждёт подтверждения",
