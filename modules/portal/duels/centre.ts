@@ -72,6 +72,14 @@ export function ownDuelsOf({ duel, otherChallenges }: Centre): PhotographerDuel[
   return duel ? [duel, ...otherChallenges] : [];
 }
 
+/** A challenge between them waits for its answer, and the server takes no second one. */
+export function isAsked(centre: Centre, employeeId: string): boolean {
+  return ownDuelsOf(centre).some(
+    ({ status, participants }) =>
+      status === "pending" && participants.some((person) => person.employeeId === employeeId),
+  );
+}
+
 /** Until both have agreed a challenge binds nobody. */
 export function isBound({ duel }: Centre): boolean {
   return duel !== null && duel.status !== "pending";
