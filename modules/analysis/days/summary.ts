@@ -59,14 +59,13 @@ function goalTile({ analysis, filter }: DaysView): Tile {
 export function heroHtml(view: DaysView): Html {
   const { filter, stats } = view;
   const isNarrowed = filter.mode !== "all" || filter.scope !== undefined;
-  const perDay = stats.worked.length > 0 ? moneyText(stats.mean) : "—";
   return heroCardsHtml([
     {
       caption: isNarrowed ? "Сбор по фильтру" : "Сбор за месяц",
       icon: "banknote",
       tone: "info",
       figure: moneyText(stats.takings),
-      note: `без допродаж · ${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${perDay}/активный день`,
+      note: `без допродаж · ${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${moneyText(stats.mean)}/активный день`,
     },
     todayTile(view),
     {
