@@ -47,6 +47,13 @@ it("on the 1st, while its first day runs, a month has no average day yet", async
   expect(textOf(".hero-cards .tile .note")).toMatch(/ · —\/активный день$/);
 });
 
+it("a pace that is not read is not said to lack data", async () => {
+  const server = startInProcess();
+  server.switches.refuse({ path: /^\/api\/analysis\/insights/ }, 500);
+  await mountScreen("analysis", "manager", { server });
+  expect(textOf(".strip-compact")).toMatch(/Планы дней ещё не прочитаны.*Темп ?— ?\d+ дн/);
+});
+
 it("asks nothing while no city is known: the usual one may not be this person's", async () => {
   const { server } = await mountScreen("analysis", "manager2", { city: "" });
   expect(server.switches.requests({ path: /^\/api\/analysis/ })).toEqual([]);

@@ -80,7 +80,9 @@ export function heroHtml(view: DaysView): Html {
 
 export function stripOfMonthHtml(view: DaysView): Html {
   const { analysis, sheet, stats, calendar, filter } = view;
-  const pace = analysis.insights()?.trendPct ?? null;
+  const insights = analysis.insights();
+  const pace = insights?.trendPct ?? null;
+  const against = pace === null ? "мало данных для сравнения" : paceText(sheet);
   const idle = countPast(calendar, "idle", sheet.todayDate);
   const active = `${daysText(stats.activeDays)} с выходами${idle > 0 ? ` · ${idle} без выходов` : ""}`;
   return stripHtml(
@@ -90,7 +92,7 @@ export function stripOfMonthHtml(view: DaysView): Html {
         caption: filter === NO_FILTER ? "Темп" : "Темп · весь месяц",
         icon: "activity",
         figure: pace === null ? "—" : changeHtml(pace),
-        note: dotted([pace === null ? "мало данных для сравнения" : paceText(sheet), active]),
+        note: dotted([...(insights ? [against] : []), active]),
       },
       {
         caption: "Начислено фотографам",
