@@ -6,6 +6,7 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { MODULE_KINDS } from "../../../lib/domain/academy";
 import { asText } from "../../../lib/parse";
 import type { Fields } from "../../../lib/screen/form-fields";
+import { mediaText, readMedia } from "./media-field";
 
 export type ContentKind = "module" | "lesson" | "test" | "question";
 
@@ -49,18 +50,6 @@ const ORDER: FieldSpec = {
   read: number("ord", 0),
 };
 const TITLE: FieldSpec = { name: "title", label: "Название", control: "text", marks: { required: true } };
-
-function readMedia(fields: Fields): unknown[] {
-  const text = fields.text("media");
-  if (!text) return [];
-  let media: unknown;
-  try {
-    media = JSON.parse(text);
-  } catch {
-    fields.refuse("Медиа: исправь JSON перед сохранением. Вложения не изменены.", "media");
-  }
-  return Array.isArray(media) ? media : fields.refuse("Медиа должны быть списком. Вложения не изменены.", "media");
-}
 
 function readOptions(fields: Fields): string[] {
   const options = fields
@@ -138,8 +127,11 @@ const FORMS: Readonly<Record<ContentKind, FormDesign>> = {
           rows: 3,
           placeholder: `[{"type":"video","url":"…"},{"type":"beforeAfter","before":"…","after":"…"}]`,
         },
-        typed: (media) => (Array.isArray(media) && media.length ? JSON.stringify(media, undefined, 2) : ""),
-        read: readMedia,
+        typed: (media) => (Array.isArray(media) ? mediaText(media) : ""),
+        read(fields) {
+          const { media, problem } = readMedia(fields.text("media"));
+          return problem ? fields.refuse(problem, "media") : media;
+        },
         hint: MEDIA_HINT,
       },
     ],
