@@ -8,7 +8,7 @@ import { cityRecords } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { directoryOf, namesInUse } from "../points/records";
+import { directoryOf, mainNames, namesInUse } from "../points/records";
 import { cityCentre, seedCoordinates } from "./seed";
 
 export interface Coordinates {
@@ -47,10 +47,13 @@ export const coordinateRoutes = [
     who: isManagement,
     find: namedCity,
     reply(_call, { city }): PointCoordsReply {
-      const placed = knownNames(city).flatMap((name) => {
+      const nameOf = mainNames(city);
+      const found = knownNames(city).flatMap((name) => {
         const coordinates = coordinatesOf(city).get(analysisKey(name));
         return coordinates ? [[name, coordinates] as const] : [];
       });
+      // One that was placed under a former name keeps its place.
+      const placed = [...found.map(([name, coordinates]) => [nameOf(name), coordinates] as const), ...found];
       return { ok: true, city: city.code, center: cityCentre(city), coords: Object.fromEntries(placed) };
     },
   }),
