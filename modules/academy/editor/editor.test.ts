@@ -73,7 +73,7 @@ test("a lesson keeps its brackets and reaches the learner; bad media change noth
     await button("Подставить").click();
     await expect
       .element(field("Медиа (JSON, необязательно)"))
-      .toHaveValue(JSON.stringify([{ type: "image", url: "/photos/a.jpg" }], undefined, 2));
+      .toHaveValue(JSON.stringify([{ type: "image", url: "/photos/a.jpg" }]));
   }
   await userEvent.clear(field("Медиа (JSON, необязательно)"));
   await save();

@@ -6,7 +6,7 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { MODULE_KINDS } from "../../../lib/domain/academy";
 import { asText } from "../../../lib/parse";
 import type { Fields } from "../../../lib/screen/form-fields";
-import { mediaText, readMedia } from "./media-field";
+import { readMedia } from "./media-field";
 
 export type ContentKind = "module" | "lesson" | "test" | "question";
 
@@ -69,7 +69,7 @@ export function readCorrect(text: string): number[] {
 }
 
 const OFFLINE_FIELD = `{"mime":"video/mp4","bytes":123456,"sha256":"…"}`;
-const MEDIA_HINT = html`<details class="acad-adm-hint note">
+const MEDIA_HINT = html`<div data-acadm-media></div><details class="acad-adm-hint note">
   <summary>Внешние файлы для занятий без сети ${icon("chevron-down", "fold-mark")}</summary>
   <p><span>Для сохранения внешнего файла без сети добавьте к элементу JSON поле</span> <code data-i18n-skip>offline: ${OFFLINE_FIELD}</code></p>
   <p><code data-i18n-skip>sha256</code>: <span>64 строчных hex-символа SHA-256 исходного файла</span></p>
@@ -127,7 +127,7 @@ const FORMS: Readonly<Record<ContentKind, FormDesign>> = {
           rows: 3,
           placeholder: `[{"type":"video","url":"…"},{"type":"beforeAfter","before":"…","after":"…"}]`,
         },
-        typed: (media) => (Array.isArray(media) ? mediaText(media) : ""),
+        typed: (media) => (Array.isArray(media) && media.length ? JSON.stringify(media, undefined, 2) : ""),
         read(fields) {
           const { media, problem } = readMedia(fields.text("media"));
           return problem ? fields.refuse(problem, "media") : media;

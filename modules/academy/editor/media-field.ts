@@ -26,8 +26,6 @@ function kindOf(address: string): string {
 const isSeen = (item: unknown) =>
   isRecord(item) && String(academyMediaHtml([item as unknown as LessonMediaItem])) !== "";
 
-export const mediaText = (media: readonly unknown[]) => (media.length ? JSON.stringify(media, undefined, 2) : "");
-
 export function readMedia(text: string): TypedMedia {
   if (!text) return { media: [] };
   const addresses = text.split(/\s+/);
@@ -35,7 +33,7 @@ export function readMedia(text: string): TypedMedia {
     return {
       media: [],
       problem: "Медиа: к адресу нужен вид вложения. Вложения не изменены.",
-      example: mediaText(addresses.map((url) => ({ type: kindOf(url), url }))),
+      example: JSON.stringify(addresses.map((url) => ({ type: kindOf(url), url }))),
     };
   }
   const media = parseJson(text);
@@ -49,12 +47,12 @@ export function readMedia(text: string): TypedMedia {
   return {
     media,
     problem: "Медиа: ученик не увидит вложение с таким видом или адресом. Вложения не изменены.",
-    example: mended.every(isSeen) ? mediaText(mended) : undefined,
+    example: mended.every(isSeen) ? JSON.stringify(mended) : undefined,
   };
 }
 
 export function exampleHtml(example: string) {
-  return html`<div class="card stack"><b>Правильная запись</b>
-    <pre class="acad-adm-code" data-acadm-example data-i18n-skip>${example}</pre>
-    <button class="btn" type="button" data-acadm-take>Подставить</button></div>`;
+  return html`<p class="acad-adm-example"><span class="note">Правильная запись</span>
+    <code class="acad-adm-code" data-acadm-example data-i18n-skip>${example}</code>
+    <button class="btn btn-sm" type="button" data-acadm-take>Подставить</button></p>`;
 }

@@ -151,8 +151,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     const { kind, id, parentId } = subject;
     const form = createForm(own, element, {
       read(fields) {
-        const example = kind === "lesson" && readMedia(fields.text("media")).example;
-        note(example ? exampleHtml(example) : undefined);
+        if (kind === "lesson") showExample(readMedia(fields.text("media")).example);
         return readBody(kind, id, parentId, fields);
       },
       async send(body) {
@@ -196,6 +195,13 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     desk.changed();
   }
 
+  function showExample(example?: string): void {
+    const line = opened?.element.querySelector("[data-acadm-media]");
+    paint(line, example ? exampleHtml(example) : html``);
+    // After the form has shown what is wrong.
+    if (example) requestAnimationFrame(() => line?.scrollIntoView({ block: "nearest" }));
+  }
+
   function takeExample(): void {
     const example = opened?.element.querySelector("[data-acadm-example]")?.textContent;
     const field = opened && fieldOf(opened.element, "media");
@@ -203,7 +209,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     field.value = example;
     field.dispatchEvent(new Event("input", { bubbles: true }));
     field.focus();
-    note();
+    showExample();
   }
 
   place.addEventListener(
