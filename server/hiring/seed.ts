@@ -60,7 +60,10 @@ const STATUS_ROUND: readonly LeadStatus[] = [
   "no_answer",
 ];
 
-/** Days from the start, the time and how it stands. The quieter cities get the first few. */
+/** After so many days somebody who was never reached is neither new nor waited for. */
+const UNREACHED_AFTER_DAYS = 18;
+
+/** Days from the start, the time and how it stands. The quieter cities get a few of the first. */
 const MEETINGS: readonly (readonly [number, string, InterviewStatus])[] = [
   [0, "19:30", "planned"],
   [0, "20:15", "confirmed"],
@@ -102,7 +105,9 @@ function seedCandidate({ code, seed }: City, place: number, createdAt: number): 
 function seedLead(city: City, today: string, place: number): Lead {
   const daysAgo = Math.floor(place * 0.8);
   const createdAt = city.world.startedAt - daysAgo * DAY_MS - (place + 1) * 1000;
-  const status = STATUS_ROUND[place % STATUS_ROUND.length] ?? "new";
+  const begun = STATUS_ROUND[place % STATUS_ROUND.length] ?? "new";
+  const isUnreached = daysAgo > UNREACHED_AFTER_DAYS && (begun === "new" || begun === "callback");
+  const status = isUnreached ? "no_answer" : begun;
   const candidate = seedCandidate(city, place, createdAt);
   const leadDate = addDaysIso(today, -daysAgo);
   const { sourceCode } = candidate.attribution;
@@ -169,7 +174,7 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
     seedLead(city, today, place),
   );
   const booked = leads.filter(({ status }) => status === "scheduled");
-  const interviews = MEETINGS.slice(0, seed.index ? 6 - (seed.index % 4) : undefined).map(
+  const interviews = MEETINGS.slice(seed.index % 3, seed.index ? 6 - (seed.index % 4) : undefined).map(
     ([days, time, status], place): Interview => {
       const own = seedCandidate(city, 50 + place, world.startedAt - 7 * DAY_MS);
       const lead = booked[place];
