@@ -70,7 +70,7 @@ export function homeEvening(city: City): ShiftScript[] {
 export const USUAL_PLANS: Readonly<Record<string, number>> = { PRO: 10000, SSH: 8000, SH: 6000, IF: 5000 };
 
 /** The first hour for which anybody can be booked. */
-const FIRST_START = at("11:00");
+export const FIRST_START = at("11:00");
 
 export function randomShift(random: Random, city: City, employee: Employee, date: string): ShiftScript {
   const plan = USUAL_PLANS[employee.level] ?? 4000;
