@@ -174,7 +174,7 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
     seedLead(city, today, place),
   );
   const booked = leads.filter(({ status }) => status === "scheduled");
-  const interviews = MEETINGS.slice(seed.index % 3, seed.index ? 6 - (seed.index % 4) : undefined).map(
+  const interviews = MEETINGS.slice(seed.index && (seed.index - 1) % 3, seed.index ? 6 - (seed.index % 4) : undefined).map(
     ([days, time, status], place): Interview => {
       const own = seedCandidate(city, 50 + place, world.startedAt - 7 * DAY_MS);
       const lead = booked[place];

@@ -22,10 +22,10 @@ interface CityLife extends Pick<CitySeed, "shiftsPerDay" | "fortune"> {
 /** By place: the default city, a resort, a town, a small town that lags behind, and one with money of its own. */
 const USUAL_LIVES: readonly CityLife[] = [
   { team: [11, 14], shiftsPerDay: [6, 8] },
-  { team: [16, 17], shiftsPerDay: [8, 10], fortune: 1.06 },
+  { team: [11, 14], shiftsPerDay: [9, 11], fortune: 1.06 },
   { team: [11, 12], shiftsPerDay: [4, 6] },
   { team: [9, 10], shiftsPerDay: [3, 5], fortune: 0.84 },
-  { team: [12, 13], shiftsPerDay: [5, 7], fortune: 0.94 },
+  { team: [12, 13], shiftsPerDay: [6, 8], fortune: 0.94 },
 ];
 const LARGE_LIFE: CityLife = { team: [70, 70], shiftsPerDay: [60, 60] };
 

@@ -550,12 +550,6 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     reads: "/api/cities",
     screen: "settings",
     login: "admin",
-    before: ({ api, world }) =>
-      api("owner").post("/api/access-delegations", {
-        targetRef: `a:${world.accounts.find(({ login }) => login === "admin")?.accountId}`,
-        city: "aksai",
-        expiresOn: TEST_DATE,
-      }),
     look: ".city-row h3",
     open: () => press("[data-page-tab=city]"),
   },
