@@ -63,7 +63,7 @@ const STATUS_ROUND: readonly LeadStatus[] = [
 /** After so many days somebody who was never reached is neither new nor waited for. */
 const UNREACHED_AFTER_DAYS = 18;
 
-/** Days from the start, the time and how it stands. The quieter cities get a few of the first. */
+/** Days from the start, the time and how it stands. The quieter cities get the first few. */
 const MEETINGS: readonly (readonly [number, string, InterviewStatus])[] = [
   [0, "19:30", "planned"],
   [0, "20:15", "confirmed"],
@@ -174,7 +174,7 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
     seedLead(city, today, place),
   );
   const booked = leads.filter(({ status }) => status === "scheduled");
-  const interviews = MEETINGS.slice(seed.index && (seed.index - 1) % 3, seed.index ? 6 - (seed.index % 4) : undefined).map(
+  const interviews = MEETINGS.slice(0, seed.index ? 6 - (seed.index % 4) : undefined).map(
     ([days, time, status], place): Interview => {
       const own = seedCandidate(city, 50 + place, world.startedAt - 7 * DAY_MS);
       const lead = booked[place];

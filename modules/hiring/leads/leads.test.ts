@@ -22,7 +22,7 @@ test("a reload keeps the page; a filter and a search start at the first, and the
   click("#leadFilters [data-lead-filter=callback_queue]");
   const leads = await storedLeads(server);
   const times = shownIds().map((id) => leads.find((lead) => lead.id === id)?.callbackAt ?? "none");
-  expect([times.length, times[0] === "none", times]).toEqual([20, false, times.toSorted()]);
+  expect([times.length, times[0] === "none", times]).toEqual([24, false, times.toSorted()]);
   enter("#leadsSearch", "556-00-01");
   await expect.poll(() => shownIds().length).toBe(1);
 });
@@ -238,7 +238,7 @@ test("a saved rule marks the leads that have waited longer, and the funnel follo
   click("#leadsModes [data-presentation=classic]");
   click("[data-lead-mode=funnel]");
   const figures = () => all("#funnelFigures [data-count-up]").map(({ dataset }) => Number(dataset.countUp));
-  await expect.poll(figures).toEqual([45, 11.1, 55.6, 22.2]);
+  await expect.poll(figures).toEqual([45, 11.1, 44.4, 22.2]);
   click("[data-funnel-period='7']");
   await expect.poll(() => figures()[0]).toBe(leads.filter(({ leadDate }) => leadDate >= "2026-07-10").length);
 
