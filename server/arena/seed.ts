@@ -90,9 +90,7 @@ function createSeeder(world: World) {
     return [duel];
   }
 
-  const hasTakings = (city: City) => dayAt(city, city.seed.today).checks.length > 0;
-
-  return { source, photographers, start, hasTakings };
+  return { source, photographers, start };
 }
 
 type Seeder = ReturnType<typeof createSeeder>;
@@ -176,8 +174,7 @@ function seedTie(seeder: Seeder, city: City, minutesAgo = 45): Duel[] {
 function seedLive(world: World, seeder: Seeder): Duel[] {
   const [home, second, third] = world.cities;
   if (!home || !second || !third) return [];
-  const dayStart = Math.min(world.startedAt, momentOn(home, home.seed.today, "08:05"));
-  const ago = (minutes: number) => Math.max(world.startedAt - minutes * MINUTE_MS, dayStart);
+  const ago = (minutes: number) => world.startedAt - minutes * MINUTE_MS;
   const atHome = (places: number[]) =>
     seeder.photographers(home).filter(({ key }) => places.some((place) => home.seed.team[place]?.id === key));
 
@@ -205,7 +202,7 @@ function seedLive(world: World, seeder: Seeder): Duel[] {
       durationMinutes: 180,
       stakePercent: 10,
     }),
-    ...(seeder.hasTakings(second) ? seedTie(seeder, second) : []),
+    ...seedTie(seeder, second),
     ...challenges,
   ];
 }
