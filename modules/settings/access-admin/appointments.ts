@@ -153,7 +153,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
       value && (await alsoDue(host, { city: city.code, post: POSTS[post.name], person, currency: city.currency_code }));
     const question = isLeader
       ? [
-          `Назначить ${person} руководителем города?`,
+          `Назначить руководителем города: ${person}?`,
           present,
           due,
           "Роли в чатах и региональные назначения не изменятся.",
