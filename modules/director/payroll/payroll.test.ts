@@ -22,7 +22,7 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
     /получит и доли за дни, на которые никто не был назначен: с 01\.01\.2026 это [\d\s]+₽\. Доля за 16\.07 чт перейдёт целиком/;
   await expect.poll(() => textOf("#confirmDialog")).toMatch(due);
   await agree();
-  await expect.poll(lastToast).toBe("Инна Ракитина назначен руководителем города");
+  await expect.poll(lastToast).toBe("Руководитель города: Инна Ракитина");
 
   const held = server.switches.hold(MARK);
   await press(payButton("kedrovsk"));
