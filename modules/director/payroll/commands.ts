@@ -111,8 +111,8 @@ export function createLeaderCommands(director: Director) {
     const [amount, day] = [globals.formatMoney(Math.abs(expectedAmountMinor) / 100, currency), formatDayShort(date)];
     const isReturn = expectedAmountMinor < 0;
     const question = isReturn
-      ? `Отметить возврат ${amount} за ${day}: ${leaderName}?`
-      : `Отметить выплату ${amount} за ${day}: ${leaderName}?`;
+      ? `Отметить возврат: ${leaderName}, ${amount} за ${day}?`
+      : `Отметить выплату: ${leaderName}, ${amount} за ${day}?`;
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
     const isAgreed = await host.confirm([question, credit && `${credit}.`, warning].filter(Boolean).join(" "));
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
