@@ -125,7 +125,7 @@ export default defineEntry({
         about,
         async enqueue(stamped) {
           const offline = await globals.reminderOffline?.();
-          if (!offline) throw new Error("Раздел не загрузился. Попробуйте ещё раз");
+          if (!offline) throw new Error("Раздел не загрузился. Попробуй ещё раз");
           return offline.enqueueReminder(path, stamped, kind);
         },
       });

@@ -454,10 +454,10 @@ test("a new template saved twice is one template, and applying it replaces the n
   ];
   expect(templatesOf(home).slice(2)).toMatchObject([{ name: "Проба", cells }]);
 
-  await until(() => textOf("#shiftTemplatesList")?.includes("2 ячеек · 21 мест"));
+  await until(() => textOf("#shiftTemplatesList")?.includes("2 ячейки · мест: 21"));
   await press("Применить");
   await press("Да");
-  await until(() => toasts.includes("Норма недели задана: 2 ячеек"));
+  await until(() => toasts.includes("Норма недели задана: 2 ячейки"));
   expect([weekOf(home, MONDAY).norm, slotsOfWeek(home, MONDAY).length]).toEqual([cells, booked]);
   await press("Удалить");
   await confirmDeletion();

@@ -30,7 +30,7 @@ export function createChanges(inventory: Inventory) {
     const { id, name, holder_name: holder } = unit;
     if (busy.has(id)) return;
     const isSameView = host.capture();
-    const isSure = await host.confirm(`Принять возврат «${name}»${holder && ` от ${holder}`}?`);
+    const isSure = await host.confirm(`Принять возврат «${name}»?${holder && ` Возвращает ${holder}.`}`);
     if (isSure && isSameView()) report(host, await send(unit, "return", {}), "Техника принята");
   }
 

@@ -43,7 +43,7 @@ test("a unit is issued, cannot be written off while somebody holds it, comes bac
   await expect.poll(() => at("#invAssetDetailDialog [data-equip-action=return]:enabled")).not.toBe(null);
 
   click("#invAssetDetailDialog [data-equip-action=return]");
-  await expect.poll(() => textOf("#confirmDialog[open]")).toContain(`от ${person?.text}?`);
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain(`Возвращает ${person?.text}.`);
   agree();
   await expect.poll(() => toasts.join()).toContain("Техника принята");
   await expect.poll(() => textOf("#invAssetDetailBody")).toContain("На складе");

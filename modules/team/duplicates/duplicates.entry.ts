@@ -14,6 +14,7 @@ import { createModal } from "../../../lib/screen/modal";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { errorStateHtml, skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
 import { rosterChanged } from "../changes";
 import { canUseDupMerge, dupActorScope } from "./access";
 import { createFilters } from "./filters";
@@ -112,7 +113,7 @@ export default defineEntry({
         panel.merge = { state: "done" };
         render();
         host.toast(
-          `Объединено: ${result.merged} дубль(ей) · перенесено связей: ${result.refsMoved}`,
+          `Объединено: ${result.merged} ${pluralize(result.merged, "дубль", "дубля", "дублей")} · перенесено связей: ${result.refsMoved}`,
           result.conflictsLeft ? "warn" : "success",
         );
         await rosterChanged();
