@@ -282,10 +282,14 @@ export function createEmployeeDialog(host: Host) {
    * The dialog goes on as that person's card. What was typed stays, but for the name, which would rename all their past; who
    * is being hired begins on the day that the form names.
    */
-  async function continueAs(twin: RosterEmployee, opening: Opening, { full_name, phone }: EmployeeFields): Promise<void> {
+  async function continueAs(
+    twin: RosterEmployee,
+    opening: Opening,
+    { full_name, phone }: EmployeeFields,
+  ): Promise<void> {
     const card = await readCard(host, twin.city, twin.id).catch(() => undefined);
     if (opening !== present) return;
-    if (!card) return void host.toast("Карточка не загрузилась. Попробуй ещё раз", "error");
+    if (!card) return void host.toast("Карточка не загрузилась вовремя. Попробуй ещё раз", "error");
     const { hired_at = card.hired_at } = opening.card;
     const shown = { ...opening.card, city: opening.city, full_name, phone };
     fillUntouched(form, shown, { ...card, status: "active", hired_at });
@@ -304,7 +308,9 @@ export function createEmployeeDialog(host: Host) {
     const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
     const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
     let isFirstWanted = false;
-    const declined = () => void (isFirstWanted = true);
+    const declined = () => {
+      isFirstWanted = true;
+    };
     if (twin && !(await host.confirm(question, { cancelLabel: "Открыть прежнюю", declined }))) {
       if (isFirstWanted) await continueAs(twin, opening, fields);
       return false;
@@ -359,11 +365,12 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id ?? reply.id) || opening.id;
     const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;
+    const isHired = opening.interviewId !== "" && reply.hiringLink !== undefined;
+    const done = isHired ? "Сотрудник оформлен из собеседования" : SAVED;
     const isToGetLogin = !opening.id && signIn?.state === "none";
     // In one message: a second one would cover the first.
     if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
-    if (opening.interviewId) announceHire(opening.city, opening.interviewId);
+    if (isHired) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
 
