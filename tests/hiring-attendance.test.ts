@@ -37,7 +37,7 @@ test("the regional manager gives the duty; the manager is asked once the takings
   await question.getByRole("button", { name: /^Пришел/ }).click();
   await expect(manager.locator(".ha-pending")).toContainText("Отправок без подтверждения: 1");
   await manager.reload();
-  await question.getByRole("button", { name: "Повторить ту же отправку" }).click();
+  await manager.getByRole("button", { name: "Проверить отправку 1" }).click();
   await expect(question).toBeHidden();
   await expect.poll(() => meeting).toMatchObject({ status: "completed", workflowRevision: 1 });
 });
