@@ -6,12 +6,14 @@
  *   await drafts.attach();    // its selects are filled: the newest draft comes back unless somebody is typing
  *   drafts.submit((key) => writes.createLead(city, fields, attribution, key));
  */
+
 import type { HiringList } from "../../contracts/hiring";
 import type { Host } from "../../contracts/host";
 import type { HiringDraft } from "../../contracts/outbox";
 import { html } from "../../lib/dom/html";
 import { paint, paintStatus } from "../../lib/dom/paint";
 import { cityDateIso } from "../../lib/domain/dates";
+import { formatPhone } from "../../lib/domain/phone";
 import { newClientKey } from "../../lib/net/client-key";
 import { onServerClock } from "../../lib/net/server-clock";
 import { asText, errorMessage } from "../../lib/parse";
@@ -96,7 +98,8 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   }
 
   function offer({ saved, key }: Opening): void {
-    const labelOf = ({ name, phone }: Values) => asText(name).trim() || asText(phone) || "Незаконченная запись";
+    const labelOf = ({ name, phone }: Values) =>
+      asText(name).trim() || formatPhone(asText(phone)) || "Незаконченная запись";
     const options = [...saved].map(([draftKey, draft]) => new Option(labelOf(draft), draftKey));
     chooser.replaceChildren(new Option("Новая запись", ""), ...options);
     chooser.value = saved.has(key) ? key : "";

@@ -101,7 +101,11 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     const city = citySelect.value;
     if (opening.standing !== standing() || !canWriteIn(host, city)) fields.refuse(CONTEXT_LOST);
     if (opening.conversion) return { city, lead: opening.conversion, fields: readMeeting(fields) };
-    return { city, fields: readInterview(fields, !isHiringOnly(actingProfile())), attribution: attribution.value() };
+    return {
+      city,
+      fields: readInterview(fields, host, city, !isHiringOnly(actingProfile())),
+      attribution: attribution.value(),
+    };
   }
 
   const mayWait = ({ city, fields }: NewInterview) =>

@@ -4,11 +4,12 @@ import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
-import { validatePhone, waPhone } from "../../../lib/domain/phone";
+import { formatPhone, waPhone } from "../../../lib/domain/phone";
 import { asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
+import { readPhone } from "../../../lib/screen/phone-field";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
@@ -49,13 +50,11 @@ const NEW_WAITS = "Лид сохранён на телефоне. Отправи
 /** Else a new lead goes through the device's queue. */
 const NEW_SENT = "Лид сохранён на сервере. Оффлайн-хранилище недоступно";
 
-function readLeadFields(fields: Fields): LeadFields {
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
+function readLeadFields(fields: Fields, phone: string): LeadFields {
   const chatUrl = fields.text("chatUrl");
   if (chatUrl && !safeLeadChatUrl(chatUrl)) fields.refuse("Укажите ссылку http:// или https://", "chatUrl");
   const [name, telegram, comment] = [fields.text("name"), fields.text("telegram"), fields.text("comment")];
-  return { name, phone: phone.value, telegram, comment, chatUrl };
+  return { name, phone, telegram, comment, chatUrl };
 }
 
 export function createLeadDialog(hiring: Hiring) {
@@ -97,7 +96,7 @@ export function createLeadDialog(hiring: Hiring) {
     const { lead } = opening;
     const city = leadCity.value;
     demandCurrent(opening, city);
-    const fields = readLeadFields(form);
+    const fields = readLeadFields(form, readPhone(form, host.state.cities, city));
     return lead
       ? { city, fields, lead, correction: attribution.correction() }
       : { city, fields, attribution: attribution.value() };
@@ -108,7 +107,7 @@ export function createLeadDialog(hiring: Hiring) {
     if (!digits || city !== host.city.code()) return true;
     const twin = hiring.leads.data?.leads.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
     if (!twin) return true;
-    const named = [twin.name, twin.phone].filter(Boolean).join(" · ");
+    const named = [twin.name, formatPhone(twin.phone)].filter(Boolean).join(" · ");
     return host.confirm(`Лид с таким телефоном уже есть: ${named}. Всё равно сохранить?`);
   }
 

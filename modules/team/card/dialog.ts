@@ -275,7 +275,7 @@ export function createEmployeeDialog(host: Host) {
     // Whoever pressed before a colleague's values showed has not seen them.
     if (facing || opening.answeredRefusal !== answeredRefusal) return opening !== present;
     // Back closes the dialog also while it sends, and the form may hold somebody else by now.
-    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
+    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities), fields);
   }
 
   /** Two managers may hire one person, or somebody comes back who has a card from before. */
@@ -347,7 +347,7 @@ export function createEmployeeDialog(host: Host) {
 
   const dialog = createFormDialog(host, root, {
     fill: ({ card, city }: Opening) => fill({ ...card, city }, card),
-    read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
+    read: (fields, { interviewId }) => readFields(fields, host.state.cities, interviewId !== ""),
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,

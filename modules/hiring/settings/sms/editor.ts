@@ -9,6 +9,7 @@ import { takeAsDrawn } from "../../../../lib/dom/patch-fields";
 import { SMS_MARKERS, smsTemplate } from "../../../../lib/domain/sms-text";
 import { createCommand } from "../../../../lib/screen/command";
 import { type Fields, fieldOf, fieldsOf } from "../../../../lib/screen/form-fields";
+import { readPhone } from "../../../../lib/screen/phone-field";
 import type { Read } from "../../../../lib/screen/read";
 import { createSharedForm } from "../../../../lib/screen/shared-form";
 import { fieldCounterHtml, previewHtml } from "./markup";
@@ -122,7 +123,11 @@ export function createSmsEditor(host: Host, source: SmsSource) {
       naming: fields.text("naming"),
       lowBalanceRub: fields.money("lowBalanceRub"),
       token: fields.text("token"),
-      city: { ...cityValues(fields), code: city?.code ?? fields.refuse("Выбери город") },
+      city: {
+        ...cityValues(fields),
+        managerPhone: readPhone(fields, host.state.cities, city?.code ?? "", "cityManagerPhone"),
+        code: city?.code ?? fields.refuse("Выбери город"),
+      },
     }),
     valuesOf(settings) {
       const shown = source.city(settings);
