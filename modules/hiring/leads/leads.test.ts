@@ -318,3 +318,15 @@ test.each(CITIES.slice(0, 2))(
     expect(toasts.filter((text) => /другими данными|не сохранено/.test(text))).toEqual([]);
   },
 );
+
+test("leaving the page asks while a chosen status is in it alone", async () => {
+  const { server, lead, stored } = await openWithNewLead("zarechye");
+  const isLeavingAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  server.switches.delay({ path: /^\/api\/leads/ }, 300);
+  enter(selectOf(lead.id), "no_answer");
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+  expect(isLeavingAsked()).toBe(true);
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
+  await expect.poll(isLeavingAsked, SLOW).toBe(false);
+});
