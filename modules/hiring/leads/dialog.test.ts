@@ -43,7 +43,7 @@ test("a recruiter's new lead is checked, warned of its twin, and stored once", a
   expect(at("#leadForm [name=name]")?.value).toBe("");
 });
 
-test("at 400 % the drafts that come above a new lead's first field leave it in sight", async () => {
+test("at 400 % a new lead's first field stays in sight", async () => {
   onTestFinished(() => page.viewport(1440, 900));
   await page.viewport(320, 256);
   await mountScreen("leads", "recruiter");
@@ -56,6 +56,26 @@ test("at 400 % the drafts that come above a new lead's first field leave it in s
   expect(document.activeElement).toBe(name);
   await expect.poll(isInSight).toBe(true);
 });
+
+test.each([1440, 390])(
+  "what comes after a new lead's form has opened moves none of its fields, at %i",
+  async (width) => {
+    onTestFinished(() => page.viewport(1440, 900));
+    await page.viewport(width, 844);
+    const { server } = await mountScreen("leads", "recruiter");
+    server.switches.delay({ path: "/api/hiring/sources" }, 1000);
+    const places = () =>
+      [...document.querySelectorAll("#leadForm :is(input, select, textarea)[name]")]
+        .filter((field) => field.checkVisibility())
+        .map((field) => Math.round(field.getBoundingClientRect().top));
+    click("#addLeadButton");
+    const slides = at("#leadDialog")?.getAnimations({ subtree: true }) ?? [];
+    await Promise.allSettled(slides.map(({ finished }) => finished));
+    const before = places();
+    await expect.poll(() => textOf("#leadForm [data-hiring-draft-state]")).toContain("Новая запись");
+    expect(places()).toEqual(before);
+  },
+);
 
 test("a lead for another city waits for that city's catalogue, and a failed one is read again", async () => {
   const { server } = await mountScreen("leads", "owner");

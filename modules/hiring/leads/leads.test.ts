@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
@@ -42,7 +43,8 @@ test("the select shows the stored status after a cancelled or refused change", a
 
   enter(selectOf(id), "callback");
   enter("#callbackAtInput", "2026-07-20T14:30");
-  click("#callbackAtForm [type=submit]");
+  at("#callbackAtForm input")?.focus();
+  await userEvent.keyboard("{Enter}");
   await expect.poll(() => textOf(`#leadsList article[data-lead-id="${id}"] .chip`)).toBe("20.07 14:30");
   expect(shown()).toBe("callback");
 
