@@ -253,6 +253,8 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     Object.assign(own, { intent, isSending: true });
     const outcome = await send(own.key);
     if (outcome.kind === "accepted" || outcome.kind === "queued") await clear(own, own.key);
+    // What was on the device until the server refused it has taken its draft along.
+    else void store(own);
     own.isSending = false;
     return outcome;
   }

@@ -278,15 +278,43 @@ export function createEmployeeDialog(host: Host) {
     return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities), fields);
   }
 
+  /**
+   * The dialog goes on as that person's card. What was typed stays, but for the name, which would rename all their past; who
+   * is being hired begins on the day that the form names.
+   */
+  async function continueAs(
+    twin: RosterEmployee,
+    opening: Opening,
+    { full_name, phone }: EmployeeFields,
+  ): Promise<void> {
+    const card = await readCard(host, twin.city, twin.id).catch(() => undefined);
+    if (opening !== present) return;
+    if (!card) return void host.toast("Карточка не загрузилась вовремя. Попробуй ещё раз", "error");
+    const { hired_at = card.hired_at } = opening.card;
+    const shown = { ...opening.card, city: opening.city, full_name, phone };
+    fillUntouched(form, shown, { ...card, status: "active", hired_at });
+    standOn(Object.assign(opening, { id: card.id }), card);
+    attachSections(opening);
+    showCaption("Это прежняя карточка. Проверь её и сохрани");
+  }
+
   /** Two managers may hire one person, or somebody comes back who has a card from before. */
-  async function acceptsTwin(opening: Opening, { city, phone }: EmployeeFields): Promise<boolean> {
+  async function acceptsTwin(opening: Opening, fields: EmployeeFields): Promise<boolean> {
+    const { city, phone } = fields;
     if (opening.acceptedPhone === phone) return true;
     const search = findByPhone(host, city, phone).catch(() => undefined);
     const twin = await waitAtMost(search, OUTBOX_PATIENCE_MS);
     if (opening !== present) return false;
     const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
     const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
-    if (twin && !(await host.confirm(question))) return false;
+    let isFirstWanted = false;
+    const declined = () => {
+      isFirstWanted = true;
+    };
+    if (twin && !(await host.confirm(question, { cancelLabel: "Открыть прежнюю", declined }))) {
+      if (isFirstWanted) await continueAs(twin, opening, fields);
+      return false;
+    }
     opening.acceptedPhone = phone;
     return opening === present;
   }
@@ -337,11 +365,12 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id ?? reply.id) || opening.id;
     const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;
+    const isHired = opening.interviewId !== "" && reply.hiringLink !== undefined;
+    const done = isHired ? "Сотрудник оформлен из собеседования" : SAVED;
     const isToGetLogin = !opening.id && signIn?.state === "none";
     // In one message: a second one would cover the first.
     if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
-    if (opening.interviewId) announceHire(opening.city, opening.interviewId);
+    if (isHired) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
 
