@@ -77,8 +77,9 @@ test.each([1440, 390])(
   },
 );
 
-test("a lead for another city waits for that city's catalogue, and a failed one is read again", async () => {
+test("a lead for another city waits for that city's catalogue, and is compared with that city's leads", async () => {
   const { server } = await mountScreen("leads", "owner");
+  const [known] = await storedLeads(server, "aksai");
   await openNew();
   type({ name: "Ян Рой", sourceCode: "avito" });
   const outage = server.switches.refuse({ path: "/api/hiring/sources" }, 500);
@@ -88,8 +89,9 @@ test("a lead for another city waits for that city's catalogue, and a failed one 
   outage.off();
   click("#leadForm [data-hire-attribution-retry]");
   await expect.poll(() => at("#leadForm [name=sourceCode]")?.disabled).toBe(false);
-  type({ sourceCode: "avito" });
+  type({ sourceCode: "avito", phone: known?.phone ?? "" });
   submit();
+  await agreeTo(`Лид с таким телефоном уже есть: ${known?.name}`);
   await expect.poll(async () => (await storedLeads(server, "aksai"))[0]?.name, SLOW).toBe("Ян Рой");
 });
 

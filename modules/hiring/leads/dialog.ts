@@ -5,7 +5,8 @@ import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { formatPhone, waPhone } from "../../../lib/domain/phone";
-import { asText } from "../../../lib/parse";
+import { exchange, withQuery } from "../../../lib/net/api";
+import { asRecords, asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -43,6 +44,8 @@ type Entry = { city: string; fields: LeadFields } & (
   | { lead: LeadRecord; correction: AttributionCorrection | undefined }
 );
 
+/** A warning is not worth a longer wait. */
+const TWIN_PATIENCE_MS = 3000;
 const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
@@ -102,10 +105,17 @@ export function createLeadDialog(hiring: Hiring) {
       : { city, fields, attribution: attribution.value() };
   }
 
+  async function knownLeads(city: string): Promise<readonly LeadRecord[] | undefined> {
+    if (city === host.city.code()) return hiring.leads.data?.leads;
+    const answer = await exchange(host.transport, withQuery("/api/leads", { city }), {}, TWIN_PATIENCE_MS);
+    return asRecords(answer.reply.leads).map((row) => parseLead(row));
+  }
+
   async function acceptsTwin({ city, fields, lead }: Entry): Promise<boolean> {
     const digits = waPhone(fields.phone);
-    if (!digits || city !== host.city.code()) return true;
-    const twin = hiring.leads.data?.leads.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
+    if (!digits) return true;
+    const known = await knownLeads(city).catch(() => undefined);
+    const twin = known?.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
     if (!twin) return true;
     const named = [twin.name, formatPhone(twin.phone)].filter(Boolean).join(" · ");
     return host.confirm(`Лид с таким телефоном уже есть: ${named}. Всё равно сохранить?`);
