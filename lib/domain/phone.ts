@@ -49,8 +49,11 @@ export function validatePhone(phone: unknown, country = "RU"): PhoneCheck {
   const { code, phoneExample } = cityCountryProfile(country);
   const kept = value && understood(value, planOf(code));
   if (kept !== undefined) return { ok: true, value: kept, error: "" };
-  const wanted = code === "RU" ? ": нужно 10 или 11 цифр" : `. Пример: ${phoneExample}`;
-  return { ok: false, value, error: `Некорректный номер телефона${wanted}` };
+  const error =
+    code === "RU"
+      ? "Некорректный номер телефона: нужно 10 или 11 цифр"
+      : `Некорректный номер телефона. Пример: ${phoneExample}`;
+  return { ok: false, value, error };
 }
 
 const WRITTEN_AS_PHONE = /^[+\d][\d\s().-]+$/;
