@@ -1,8 +1,6 @@
 // Suggestions for a field that names an employee: the options of its `<datalist>`.
-
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { Html } from "../../contracts/html";
-import { formatPhone } from "../../lib/domain/phone";
 import { html } from "../dom/html";
 import { nameKey } from "../domain/checks";
 import { isWorking } from "../domain/roster";
@@ -20,9 +18,7 @@ export function distinctBy<Entry>(entries: readonly Entry[], textOf: (entry: Ent
 export function employeeOptionsHtml(roster: readonly EmployeeRosterEntry[]): Html {
   const choices = roster
     .filter((employee) => isWorking(employee) && employee.full_name)
-    .flatMap(({ full_name: name, telegram, phone }) =>
-      [name, telegram, formatPhone(phone)].map((value) => ({ value, name })),
-    );
+    .flatMap(({ full_name: name, telegram, phone }) => [name, telegram, phone].map((value) => ({ value, name })));
   return html`${distinctBy(choices, (choice) => choice.value).map(
     ({ value, name }) => html`<option value="${value}" label="${name}"></option>`,
   )}`;
