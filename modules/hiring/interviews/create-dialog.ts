@@ -70,6 +70,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     interviewForm: "form",
     interviewFields: "element",
     interviewLeadNote: "element",
+    interviewSmsNote: "element",
     interviewCity: "select",
   });
   const { interviewForm: form, interviewCity: citySelect } = elements;
@@ -94,6 +95,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(actingProfile()));
     for (const name of INHERITED) fieldOf(form, name).toggleAttribute("readonly", Boolean(lead));
     elements.interviewLeadNote.hidden = !lead;
+    elements.interviewSmsNote.hidden = isHiringOnly(actingProfile());
     if (lead) {
       const { name, phone, telegram, comment } = lead;
       fillFields(form, { name, phone, telegram, comment: comment && `Из лида · ${comment}` });
@@ -106,7 +108,11 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     const city = citySelect.value;
     if (opening.standing !== standing() || !canWriteIn(host, city)) fields.refuse(CONTEXT_LOST);
     if (opening.conversion) return { city, lead: opening.conversion, fields: readMeeting(fields) };
-    return { city, fields: readInterview(fields, !isHiringOnly(actingProfile())), attribution: attribution.value() };
+    return {
+      city,
+      fields: readInterview(fields, host, city, !isHiringOnly(actingProfile())),
+      attribution: attribution.value(),
+    };
   }
 
   const mayWait = ({ city, fields }: NewInterview) =>

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
@@ -42,7 +43,8 @@ test("the select shows the stored status after a cancelled or refused change", a
 
   enter(selectOf(id), "callback");
   enter("#callbackAtInput", "2026-07-20T14:30");
-  click("#callbackAtForm [type=submit]");
+  at("#callbackAtForm input")?.focus();
+  await userEvent.keyboard("{Enter}");
   await expect.poll(() => textOf(`#leadsList article[data-lead-id="${id}"] .chip`)).toBe("20.07 14:30");
   expect(shown()).toBe("callback");
 
@@ -318,3 +320,15 @@ test.each(CITIES.slice(0, 2))(
     expect(toasts.filter((text) => /другими данными|не сохранено/.test(text))).toEqual([]);
   },
 );
+
+test("leaving the page asks while a chosen status is in it alone", async () => {
+  const { server, lead, stored } = await openWithNewLead("zarechye");
+  const isLeavingAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  server.switches.delay({ path: /^\/api\/leads/ }, 300);
+  enter(selectOf(lead.id), "no_answer");
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+  expect(isLeavingAsked()).toBe(true);
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
+  await expect.poll(isLeavingAsked, SLOW).toBe(false);
+});

@@ -1,4 +1,5 @@
 // The settings' tab «Заявки»: who asked to be let in as a photographer, and what became of it.
+
 import type { Html } from "../../../contracts/html";
 import type { LiveReloadContext } from "../../../contracts/live";
 import type { Registration, RegistrationStatus, RegistrationsReply } from "../../../contracts/notifications";
@@ -12,6 +13,7 @@ import { patch } from "../../../lib/dom/patch";
 import { parseTimestamp } from "../../../lib/domain/dates";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { exactTsRu } from "../../../lib/domain/moments";
+import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -46,7 +48,7 @@ function cardHtml(registration: Registration): Html {
     key: id,
     face: { name: fullName },
     title: typed(fullName),
-    reason: dotted([cityTitle, phone, handle].filter(Boolean).map((text) => typed(text))),
+    reason: dotted([cityTitle, formatPhone(phone), handle].filter(Boolean).map((text) => typed(text))),
     body: html`${comment && html`<p>${typed(comment)}</p>`}
       <p class="note">${status === "pending" ? when(createdAt) : dotted([when(decidedAt), typed(decidedBy)])}</p>`,
     actions:

@@ -311,6 +311,16 @@ test("whoever hires somebody who has a card from before is asked before a second
   await expect.poll(() => cardsNamed(server, "Ада Новикова"), LONG).toHaveLength(1);
 });
 
+test("a second card with the very same name in the city is asked about", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  await globals.openEmployeeDialog({ full_name: "анна  ветрова", phone: "" });
+  await save({ level_code: "P" });
+  await agreeTo(
+    "Сотрудник с таким именем уже есть: Анна Ветрова · +7 900 555-01-01 · Активен. Всё равно создать вторую карточку?",
+  );
+  await expect.poll(() => cardsNamed(server, "анна ветрова"), LONG).toHaveLength(1);
+});
+
 test("whoever declines the second card hires from the first one", async () => {
   const { server, toasts } = await mountScreen("team.employee", "manager");
   const city = cityByCode(server.world, "severogorsk");

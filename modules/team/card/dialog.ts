@@ -8,6 +8,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { formatPhone } from "../../../lib/domain/phone";
 import { EMP_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -28,7 +29,7 @@ import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillFields, fillUntouched, readFields } from "./fields";
-import { findByPhone, findCard, readCard } from "./find";
+import { findCard, findTwin, readCard } from "./find";
 import { holdingsText } from "./holdings";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
@@ -275,7 +276,7 @@ export function createEmployeeDialog(host: Host) {
     // Whoever pressed before a colleague's values showed has not seen them.
     if (facing || opening.answeredRefusal !== answeredRefusal) return opening !== present;
     // Back closes the dialog also while it sends, and the form may hold somebody else by now.
-    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
+    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities), fields);
   }
 
   /**
@@ -300,13 +301,19 @@ export function createEmployeeDialog(host: Host) {
 
   /** Two managers may hire one person, or somebody comes back who has a card from before. */
   async function acceptsTwin(opening: Opening, fields: EmployeeFields): Promise<boolean> {
-    const { city, phone } = fields;
-    if (opening.acceptedPhone === phone) return true;
-    const search = findByPhone(host, city, phone).catch(() => undefined);
-    const twin = await waitAtMost(search, OUTBOX_PATIENCE_MS);
+    if (opening.acceptedPhone === fields.phone) return true;
+    const search = findTwin(host, fields).catch(() => undefined);
+    const { card: twin, sharesPhone } = (await waitAtMost(search, OUTBOX_PATIENCE_MS)) ?? {};
     if (opening !== present) return false;
-    const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
-    const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
+    const facts = [
+      twin?.full_name,
+      !sharesPhone && formatPhone(twin?.phone ?? ""),
+      EMP_STATUS_MAP[twin?.status ?? ""]?.label,
+    ];
+    const named = facts.filter(Boolean).join(" · ");
+    const question = sharesPhone
+      ? `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`
+      : `Сотрудник с таким именем уже есть: ${named}. Всё равно создать вторую карточку?`;
     let isFirstWanted = false;
     const declined = () => {
       isFirstWanted = true;
@@ -315,7 +322,7 @@ export function createEmployeeDialog(host: Host) {
       if (isFirstWanted) await continueAs(twin, opening, fields);
       return false;
     }
-    opening.acceptedPhone = phone;
+    opening.acceptedPhone = fields.phone;
     return opening === present;
   }
 
@@ -376,7 +383,7 @@ export function createEmployeeDialog(host: Host) {
 
   const dialog = createFormDialog(host, root, {
     fill: ({ card, city }: Opening) => fill({ ...card, city }, card),
-    read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
+    read: (fields, { interviewId }) => readFields(fields, host.state.cities, interviewId !== ""),
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,

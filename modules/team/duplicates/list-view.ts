@@ -1,9 +1,11 @@
 // The groups, and what the last merge did.
+
 import type { DuplicateGroup, DuplicateMember } from "../../../contracts/duplicates";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { checksText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
+import { formatPhone } from "../../../lib/domain/phone";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
@@ -21,7 +23,7 @@ function memberHtml({ id, name, status, phone, isKeep, hasTg, hasVk, shifts, che
     hasVk && brandChip("vk", "VK"),
   ];
   return html`<div class="dup-member" data-employee-id="${id}">
-    ${personHtml({ name, badge, note: html`<span>${status}</span>${phone && ` · ${phone}`}` })}
+    ${personHtml({ name, badge, note: html`<span>${status}</span>${phone && ` · ${formatPhone(phone)}`}` })}
     <span class="note"><span>${shifts} ${pluralize(shifts, "смена", "смены", "смен")}</span><span>${checksText(checks)}</span></span>
   </div>`;
 }
