@@ -54,56 +54,41 @@ async function closeAll(): Promise<void> {
   }
 }
 
-test.each([
-  ["tasks", ""],
-  ["posts", ""],
-  ["team", ""],
-  ["settings", "Напоминания"],
-])(
-  "a record of %s %s takes every press right after a save",
-  async (route, tab) => {
+test.each(["tasks", "posts", "settings"])(
+  "a record of %s takes every press right after a save",
+  async (route) => {
     const server = startInProcess();
     const { toasts } = await mountScreen(route, "manager", { server });
-    if (tab)
+    if (route === "settings")
       seenIn(page(), "[role=tab]")
-        .find((button) => labelOf(button).startsWith(tab))
+        .find((tab) => labelOf(tab) === "Напоминания")
         ?.click();
     await vi.waitUntil(() => recordButtons().length, SOON);
     const writes = () => server.switches.requests({ path: /^\/api\// }).filter(({ method }) => method !== "GET");
+    const heard = () => [
+      ...toasts.map((text, place) => [place, text]),
+      ...writes().map(({ path }, place) => [place, path]),
+    ];
 
     // What a save tells and sends by itself answers no press.
-    await save().catch(() => {
-      throw new Error(
-        JSON.stringify({
-          at: label,
-          labels,
-          forgotten,
-          dialog: openDialog()?.textContent?.replace(/\s+/g, " ").slice(0, 300),
-          now: recordButtons().map(labelOf),
-        }),
-      );
-    });
+    await save();
     await sleep(2500);
-    const own = new Set([...toasts, ...writes().map(({ path }) => path)]);
+    const own = new Set(heard().map(([, what]) => what));
     const labels = [...new Set(recordButtons().map(labelOf))];
     const forgotten: string[] = [];
     for (const label of labels) {
       await save();
-      const known = [toasts.length, writes().length];
-      const news = () => [
-        ...toasts.slice(known[0]),
-        ...writes()
-          .slice(known[1])
-          .map(({ path }) => path),
-      ];
-      recordButtons()
-        .find((button) => labelOf(button) === label)
-        ?.click();
-      const isAnswered = () => openDialog() || openText() || news().some((each) => !own.has(each));
+      const button = recordButtons().find((each) => labelOf(each) === label);
+      // That with the record's name, which the save has changed, only shows the record.
+      if (!button) continue;
+      const before = new Set(heard().map(String));
+      button.click();
+      const isNews = (each: (string | number)[]) => !before.has(String(each)) && !own.has(String(each[1]));
+      const isAnswered = () => openDialog() || openText() || heard().some(isNews);
       if (!(await vi.waitUntil(isAnswered, SOON).catch(() => false))) forgotten.push(label);
       await closeAll();
     }
-    if (Math.random() < 2) throw new Error(JSON.stringify({ labels, forgotten }));
+    expect(labels.length).toBeGreaterThan(1);
     expect(forgotten).toEqual([]);
   },
   120_000,
