@@ -2,6 +2,7 @@
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
+import { placeTrail, setPlace } from "../analysis/coordinates";
 import { bonusesOf, bonusTrail } from "../bonuses/records";
 import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
@@ -9,7 +10,6 @@ import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
 import { changeExpense, demandSumUnlocked, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
 import { approvalAfter } from "../expenses/writes";
-import { placeTrail, setPlace } from "../analysis/coordinates";
 import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
