@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { leftToPay, overpaidOf } from "./payouts";
+import { leftToPay, overpaidOf, paidStatusOf } from "./payouts";
 
 test.each([
   ["nothing paid", { payout: 5000, paid: 0 }, 5000, 0],
@@ -19,4 +19,14 @@ test.each([
   ["hundredths", { payout: 5000, paid: 5000.3 }, 0, 0],
 ])("%s", (_case, row, left, overpaid) => {
   expect([leftToPay(row), overpaidOf(row)]).toEqual([left, overpaid]);
+});
+
+test.each([
+  ["nothing was paid, and part is taken off", 0, 800, 1600, "unpaid"],
+  ["an advance was paid", 500, 0, 1600, "partial"],
+  ["the rest was taken off", 1600, 800, 0, "paid"],
+  ["all was taken off", 0, 800, 0, "paid"],
+  ["nothing was earned", 0, 0, 0, "unpaid"],
+])("how a period stands where %s", (_case, paid, takenOff, left, status) => {
+  expect(paidStatusOf(paid, takenOff, left)).toBe(status);
 });

@@ -24,8 +24,8 @@ export function overpaidOf(row: PaidRow): number {
   return Math.max(0, Math.round(Math.min(paidOf(row), -balanceOf(row))));
 }
 
-/** What was paid too much for other periods is settled, too: nobody waits for it. */
-export function paidStatusOf(settled: number, left: number): PaidStatus {
-  if (settled <= 0) return "unpaid";
-  return left > 0 ? "partial" : "paid";
+/** What other periods got too much is no payout of this one, but nobody waits for it. */
+export function paidStatusOf(paid: number, takenOff: number, left: number): PaidStatus {
+  if (left > 0) return paid > 0 ? "partial" : "unpaid";
+  return paid + takenOff > 0 ? "paid" : "unpaid";
 }

@@ -1,6 +1,7 @@
 // To be named for a city's post brings more than the days from now on. The question before it says what.
 import type { CityPost } from "../../contracts/director";
 import type { Host } from "../../contracts/host";
+import { whileDisabled } from "../dom/dom";
 import { dottedDate, formatDayShort } from "../domain/dates";
 import { globals } from "../globals";
 import { readJson, SIDE_LIMIT_MS } from "../net/api";
@@ -11,14 +12,15 @@ interface Appointment {
   post: CityPost;
   person: string;
   currency: string | undefined;
+  /** What was pressed: on a slow line the question takes a while, and is asked once. */
+  control: Element;
 }
 
 /** Sentences, or nothing where there is nothing to say, or no answer: then the writing fails, too. */
-export async function alsoDue(host: Host, { city, post, person, currency }: Appointment): Promise<string> {
+export async function alsoDue(host: Host, { city, post, person, currency, control }: Appointment): Promise<string> {
   const signal = AbortSignal.timeout(SIDE_LIMIT_MS);
-  const answer = await readJson(host.transport, "/api/director/appointment", { city, post }, signal).catch(
-    () => undefined,
-  );
+  const read = () => readJson(host.transport, "/api/director/appointment", { city, post }, signal);
+  const answer = await whileDisabled([control], read).catch(() => undefined);
   const [waiting, today] = [asRecord(answer?.reply.waiting), asText(answer?.reply.today)];
   const [from, sum] = [asText(waiting.from), globals.formatMoney(asNumber(waiting.amountMinor) / 100, currency)];
   return [

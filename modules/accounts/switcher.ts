@@ -117,7 +117,7 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
 
   /** On a page that began without a network the list comes with it. */
   async function start(): Promise<void> {
-    while (!(await loadAccounts()) && !signal.aborted) await sleep(ASK_AGAIN_MS);
+    while (!signal.aborted && !(await loadAccounts())) await sleep(ASK_AGAIN_MS);
   }
 
   /** In place of the old account's page, so that "back" does not return to it. */

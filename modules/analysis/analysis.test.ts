@@ -5,6 +5,7 @@ import type { WorkDayReply } from "../../contracts/workday-api";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { lookIn } from "../../tests/support/on-page";
+import { startClock } from "../../tests/support/running-clock";
 
 const { find, textOf } = lookIn("#analysisPage");
 
@@ -36,6 +37,21 @@ it("the month agrees with its journal and with the summary", async () => {
   expect(shown).toEqual([totals.total.baseSum, totals.total.net]);
   expect([cell(".ledger-total", "takings"), cell(".ledger-total", "net")]).toEqual(shown);
   expect([journalSum("takings"), journalSum("net")]).toEqual(shown);
+});
+
+it("on the 1st, while its first day runs, a month has no average day yet", async () => {
+  const now = Date.parse("2026-08-01T20:00:00+03:00");
+  startClock(now);
+  await mountScreen("analysis", "manager", { server: startInProcess({ now }) });
+  expect(numberIn(tile("Сбор за месяц"))).toBeGreaterThan(0);
+  expect(textOf(".hero-cards .tile .note")).toMatch(/ · —\/активный день$/);
+});
+
+it("a pace that is not read is not said to lack data", async () => {
+  const server = startInProcess();
+  server.switches.refuse({ path: /^\/api\/analysis\/insights/ }, 500);
+  await mountScreen("analysis", "manager", { server });
+  expect(textOf(".strip-compact")).toMatch(/Планы дней ещё не прочитаны.*Темп ?— ?\d+ дн/);
 });
 
 it("asks nothing while no city is known: the usual one may not be this person's", async () => {

@@ -7,6 +7,7 @@ import { sumOf } from "../../lib/domain/money";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find } from "../../tests/support/on-page";
+import { startClock } from "../../tests/support/running-clock";
 import { DIR_BLOCKS } from "./overview/rail";
 
 const YESTERDAY = "2026-07-15";
@@ -186,6 +187,15 @@ test("after a denial no figure is left, in the hidden views either", async () =>
   document.querySelector("#dirPage .network")?.remove();
   expect(textOf("#dirPage")).not.toMatch(/\d\s₽/);
   expect(textOf("#dirbLoadingTitle")).toBe("Не удалось загрузить Июль 2026");
+});
+
+test("on the 1st, while its first day runs, a month has no average day yet", async () => {
+  const now = Date.parse("2026-08-01T20:00:00+03:00");
+  startClock(now);
+  await mountScreen("dir", "owner", { server: startInProcess({ now }) });
+  await showView("summary");
+  await expect.poll(() => textOf("#dirRail [data-rblock=forecast]")).toMatch(/Факт ?[1-9].*Средний день ?—/);
+  expect(textOf("#dirPage")).not.toMatch(/средний день ?0/i);
 });
 
 test("the switch beside the rail compares with the previous month and is remembered", async () => {

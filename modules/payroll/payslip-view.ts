@@ -19,8 +19,7 @@ export type PayslipHead = Pick<PayslipReport, "employee" | "level" | "month"> & 
 const rowOf = (report: PayslipReport) => ({ ...report, payout: report.gross.total });
 
 function statusOf(report: PayslipReport) {
-  const { paidStatus, paid } = report;
-  return payslipStatusMeta(paidStatus, paid, paid + leftToPay(rowOf(report)));
+  return payslipStatusMeta(report.paidStatus, leftToPay(rowOf(report)));
 }
 
 const overpaidIn = (report: PayslipReport) => overpaidOf(rowOf(report));

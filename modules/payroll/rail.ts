@@ -27,15 +27,15 @@ function payBlockFot({ totals }: PayrollReport): Html {
 function payBlockPaid({ rows, totals }: PayrollReport): Html {
   const { payout } = totals;
   const paid = totals.paid + sumOf(rows, (row) => row.paidOverlapping);
-  const overpaid = sumOf(rows, (row) => overpaidOf(row));
-  const beside = sumOf(rows, (row) => takenOff(row));
+  const overpaid = sumOf(rows, overpaidOf);
+  const beside = sumOf(rows, takenOff);
   const openPaid = sumOf(rows, (row) => row.openPaid);
   return listBlock("Выплачено / осталось", money(paid), [
     ["Начислено", money(payout)],
     ["Выплачено", money(paid)],
     ...(beside ? [["Переплата за другие периоды", money(beside)] as const] : []),
     ...(openPaid ? [["Выплачено за незакрытые дни", money(openPaid)] as const] : []),
-    ["Осталось", money(sumOf(rows, (row) => leftToPay(row)))],
+    ["Осталось", money(sumOf(rows, leftToPay))],
     ...(overpaid ? [["Переплата", money(overpaid)] as const] : []),
     ["Закрыто", fmtPct(percent(paid, payout))],
   ]);

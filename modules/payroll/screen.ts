@@ -98,7 +98,7 @@ export default defineScreen({
       });
       patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
       const isMonth = decade === "month";
-      const left = sumOf(report?.rows ?? [], (row) => leftToPay(row));
+      const left = sumOf(report?.rows ?? [], leftToPay);
       const owed = report ? [html`<b>к выплате ${money(left)}</b>`] : [];
       const leftOut = report?.openDates.length ? [leftOutText(report.openDates)] : [];
       patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed, ...leftOut]));

@@ -3,7 +3,6 @@ import type { PaidStatus, PayoutEntry } from "../../contracts/payroll";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { parseTimestamp } from "../../lib/domain/dates";
-import { paidStatusOf } from "../../lib/domain/payouts";
 import { chipHtml } from "../../lib/screen/look/controls";
 import type { Tone } from "../../lib/screen/look/tone";
 import { money } from "../../lib/screen/rail-figures";
@@ -16,16 +15,13 @@ interface StatusMeta {
 const TONES: Readonly<Record<PaidStatus, Tone>> = { paid: "good", partial: "warn", unpaid: "muted" };
 
 /** For a row, which has the sums in columns of their own. */
-export function payoutStatusMeta(paid: number, left: number, isMonth: boolean): StatusMeta {
-  const status = paidStatusOf(paid, left);
+export function payoutStatusMeta(status: PaidStatus, isMonth: boolean): StatusMeta {
   const labels = { paid: isMonth ? "Выплачено полностью" : "Выплачено", partial: "Частично", unpaid: "Не выплачено" };
   return { tone: TONES[status], label: labels[status] };
 }
 
-export function payslipStatusMeta(known: PaidStatus, paid: number, gross: number): StatusMeta {
-  // What is taken off for another period is no payout.
-  const status = known === "partial" && paid <= 0 ? "unpaid" : known;
-  const partial = `Частично · остаток ${money(Math.max(0, gross - paid))}`;
+export function payslipStatusMeta(status: PaidStatus, left: number): StatusMeta {
+  const partial = `Частично · остаток ${money(left)}`;
   return { tone: TONES[status], label: { paid: "Выплачено полностью", partial, unpaid: "Не выплачено" }[status] };
 }
 

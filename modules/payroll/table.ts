@@ -3,7 +3,7 @@ import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { leftToPay, overpaidOf, paidStatusOf, takenOff } from "../../lib/domain/payouts";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
@@ -49,17 +49,14 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
 
 /** A month is also paid by its decades, and a decade with its month. */
 function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = false): Html {
-  const overpaid = sumOf(rows, (row) => overpaidOf(row));
+  const overpaid = sumOf(rows, overpaidOf);
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
   const paid = sumOf(rows, (row) => row.paid) + paidOverlapping;
-  const left = sumOf(rows, (row) => leftToPay(row));
-  const settled = paid + sumOf(rows, (row) => takenOff(row));
-  const { tone, label } = payoutStatusMeta(settled, left, isMonth);
+  const status = paidStatusOf(paid, sumOf(rows, takenOff), sumOf(rows, leftToPay));
+  const { tone, label } = payoutStatusMeta(status, isMonth);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
-  // What is taken off for another period is no payout.
-  const isUnpaid = paid <= 0 && left > 0;
-  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : isUnpaid ? "Не выплачено" : label, isUnpaid ? "muted" : tone)}${overpaidHtml(overpaid)}</span>${
+  return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
     !isMonth &&
     paidOverlapping > 0 &&
     html`<small class="payroll-parts">${`выплачено за другой период ${money(paidOverlapping)}`}</small>`
@@ -108,14 +105,14 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
-  const left = sumOf(rows, (row) => leftToPay(row));
+  const left = sumOf(rows, leftToPay);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
-      { key: "left", label: "К выплате", isStrong: true, cell: (row) => leftToPay(row) },
+      { key: "left", label: "К выплате", isStrong: true, cell: leftToPay },
       {
         key: "status",
         label: "Статус",

@@ -73,6 +73,10 @@ export function fmtRub(amount: unknown): string {
   return formatAmount(amount, portalCity().currency, "ru-RU");
 }
 
+export function signedMoney(amount: number): string {
+  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
+}
+
 export function currencySign(): string {
   return signOf(portalCity().currency);
 }

@@ -16,10 +16,10 @@ import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { patch } from "../../lib/dom/patch";
 import { planTone } from "../../lib/domain/shift-figures";
-import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { asFigure, asNumber, asNumbers, asRecord, asRecords, asText, asTexts, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
-import { fmtRub } from "./cabinet";
-import { parseBonuses, parseDates, parseOtherPay, parseSettlement } from "./pay";
+import { fmtRub, signedMoney } from "./cabinet";
+import { parseBonuses, parseOtherPay, parseSettlement } from "./pay";
 import "./figures.css";
 
 type Fields = Record<string, unknown>;
@@ -88,8 +88,12 @@ export function parsePay(reply: unknown): PortalEarningsLive["pay"] {
 
 export function parseDayDuel(duel: unknown): PortalDayDuel | undefined {
   if (!isRecord(duel)) return undefined;
-  const rivals = Array.isArray(duel.rivals) ? duel.rivals.map(asText) : [];
-  return { rivals, stake: asNumber(duel.stake), isChallenge: duel.isChallenge === true, change: figureOf(duel.change) };
+  return {
+    rivals: asTexts(duel.rivals),
+    stake: asNumber(duel.stake),
+    isChallenge: duel.isChallenge === true,
+    change: figureOf(duel.change),
+  };
 }
 
 /** Whoever was staked by a manager learns here why the day's pay is what it is. */
@@ -100,7 +104,7 @@ export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
     return html`<button class="portal-entry portal-challenge" type="button" data-day-duel data-portal-tab="duels">
       ${icon("swords", "tone-warn")}<span><b>Вызов на зарубу</b><span>${dotted([typed(rivals.join(", ")), `ставка ${fmtRub(stake)}`])}</span></span>${icon("chevron-right")}
     </button>`;
-  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : `${change > 0 ? "+" : ""}${fmtRub(change)}`;
+  const outcome = change === undefined ? `на кону ${fmtRub(stake)}` : signedMoney(change);
   return html`<p class="portal-line" data-day-duel><span>Заруба · ${typed(rivals.join(", "))}</span><b>${outcome}</b></p>`;
 }
 
@@ -206,7 +210,7 @@ export function parseStats(reply: Fields): PortalStatsReply {
   return {
     totals: parseStatsFigures(asRecord(reply.totals)),
     settlement: isRecord(reply.settlement) ? parseSettlement(reply.settlement) : undefined,
-    openDates: parseDates(reply.openDates),
+    openDates: asTexts(reply.openDates),
     breakdown: asRecords(reply.breakdown).map((day) => ({
       date: asText(day.date),
       ...parseStatsFigures(day),

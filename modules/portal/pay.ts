@@ -5,7 +5,7 @@ import { html, typed } from "../../lib/dom/html";
 import { dayAndMonth, monthLabelRu, type Period } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { asNumber, asNumbers, asRecords, asText } from "../../lib/parse";
-import { fmtRub } from "./cabinet";
+import { fmtRub, signedMoney } from "./cabinet";
 
 type Fields = Record<string, unknown>;
 
@@ -34,19 +34,11 @@ export function otherPayParts({ trainee, referral, duel }: PortalOtherPay, bonus
   return parts.filter(({ amount }) => amount !== 0);
 }
 
-function signedMoney(amount: number): string {
-  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
-}
-
 export function payPartsHtml(parts: readonly PayPart[]): Html {
   return html`${parts.map(
     ({ label, reason, amount }) =>
       html`<span class="note pay-part"><span>${label}</span>${reason && typed(` · ${reason}`)} <span>${signedMoney(amount)}</span></span> `,
   )}`;
-}
-
-export function parseDates(dates: unknown): string[] {
-  return Array.isArray(dates) ? dates.map(asText) : [];
 }
 
 export function parseSettlement(reply: Fields): PortalSettlement {

@@ -53,6 +53,14 @@ it.each([
   expect(shownDates().at(-1)).toBe(lastDay);
 });
 
+it("on the 1st, while its first day runs, a month has no average day yet", async () => {
+  const now = Date.parse("2026-08-01T20:00:00+03:00");
+  startClock(now);
+  await mountScreen("summary", "manager", { server: startInProcess({ now }) });
+  expect(amountIn(footCell(1, "sum"))).toBeGreaterThan(0);
+  expect(textOf("#summaryTable tfoot")).not.toContain("Среднее");
+});
+
 it("a quiet reload brings a new check in and leaves the scroll alone; an unchanged one touches nothing", async () => {
   const { server, reload } = await mountScreen("summary", "manager");
   const before = amountIn(dayCell(TEST_DATE, "sum"));

@@ -46,8 +46,9 @@ interface Tally {
 }
 
 /**
- * Two reads of a shift differ by no more than its checks: they move typed takings by all that they came to, or by less. Where
- * all of them come to what was typed, the takings are what they are.
+ * Whether only checks lie between two reads of a shift, and nobody's correction. 5 000 ₽ were typed: a check of 3 000 makes them
+ * 8 000, or leaves them where the sum held it already. With the next one of 2 000 all checks are just the 5 000 that were typed:
+ * it was the same money, and the takings are 5 000 again.
  */
 export function isMovedByChecks(before: Tally, now: Tally): boolean {
   const [takings, checks] = [now.takings - before.takings, now.checks - before.checks];

@@ -89,7 +89,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     revenue: total.revenue,
     addonRevenue: total.addonSales,
     paid,
-    paidStatus: paidStatusOf(paid + takenOff(row), leftToPay(row)),
+    paidStatus: paidStatusOf(paid, takenOff(row), leftToPay(row)),
     ...surplus,
     breakdown,
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),

@@ -37,8 +37,7 @@ export function dayFactsHtml(view: DaysView, date: string): Html {
   }
   const share = day.takings > 0 ? `${Math.round((day.pay / day.takings) * 100)}%` : "—";
   const isOver = date < sheet.todayDate;
-  const change =
-    isOver && stats.mean > 0 && day.takings > 0 ? Math.round((day.takings / stats.mean - 1) * 100) : undefined;
+  const change = isOver && stats.mean && day.takings > 0 ? Math.round((day.takings / stats.mean - 1) * 100) : undefined;
   const levels = LEVEL_COLUMNS.filter(([level]) => day.levels[level] > 0).map(
     ([level]) =>
       html`<span class="chip" title="${STATUS_LABELS[level]}">${level} <b>${formatNumber(day.levels[level])}</b></span>`,

@@ -105,7 +105,8 @@ export interface Selection {
 
 export function selectDays(sheet: MonthSheet, { mode, scope }: DaysFilter): Selection {
   const candidates = scope ? daysIn(sheet, scope) : sheet.days;
-  const mean = averageDay(candidates, sheet.todayDate, ({ takings }) => takings) ?? 0;
+  // Before the first day has ended, none is above the average or below it.
+  const mean = averageDay(candidates, sheet.todayDate, ({ takings }) => takings) ?? Number.NaN;
   const inCalendar = CALENDAR_MODES[mode] ?? (() => true);
   const days = candidates.filter((day) => {
     if (mode === "active") return day.exits > 0;

@@ -19,11 +19,11 @@ function titleOf({ date, day, state }: CalendarDay, best: string | undefined): s
 }
 
 /** A good day, a weaker one, one without takings and one without anybody are told apart before anything is read. */
-export function dayTone({ state, day }: CalendarDay, mean: number, today: string): Tone | undefined {
+export function dayTone({ state, day }: CalendarDay, mean: number | null, today: string): Tone | undefined {
   if (state === "unknown") return "muted";
   if (state === "idle") return day && day.date < today ? "bad" : undefined;
   if (state !== "worked" || !day) return undefined;
-  return day.takings <= 0 ? "warn" : day.takings >= mean ? "good" : "info";
+  return day.takings <= 0 ? "warn" : mean !== null && day.takings >= mean ? "good" : "info";
 }
 
 /** One bar a day. A press opens the day under the chart. */
@@ -45,7 +45,7 @@ export function pulseHtml(view: DaysView): Html {
       return day && dayTone(day, stats.mean, sheet.todayDate);
     },
     best: calendar.findIndex(({ date }) => date === stats.best?.date),
-    plan: stats.mean > 0 ? stats.mean : undefined,
+    plan: stats.mean ?? undefined,
     format: moneyText,
     empty: "Сбора в этом срезе нет",
   })}</div>`;

@@ -9,6 +9,7 @@ import { grouped, mean, money, percent, ratio } from "../../../lib/screen/rail-f
 import { fmtPct } from "../../../lib/text";
 import type { Day, MonthSheet } from "../month/sheet";
 import { type MonthStats, statsOf } from "../month/stats";
+import { moneyText } from "./words";
 
 interface RailMonth {
   sheet: MonthSheet;
@@ -52,8 +53,8 @@ function period(month: Data) {
 }
 
 const perDay = ofActive("Сбор в день", ({ stats, active }) => {
-  return listBlock("Сбор в день", money(stats.mean), [
-    ["Средний день", money(stats.mean)],
+  return listBlock("Сбор в день", moneyText(stats.mean), [
+    ["Средний день", moneyText(stats.mean)],
     ["Сбор на выход", money(ratio(stats.takings, stats.exits))],
     ["Выходов в день", ratio(stats.exits, active.length)],
   ]);

@@ -59,14 +59,13 @@ function goalTile({ analysis, filter }: DaysView): Tile {
 export function heroHtml(view: DaysView): Html {
   const { filter, stats } = view;
   const isNarrowed = filter.mode !== "all" || filter.scope !== undefined;
-  const perDay = stats.worked.length > 0 ? moneyText(stats.mean) : "—";
   return heroCardsHtml([
     {
       caption: isNarrowed ? "Сбор по фильтру" : "Сбор за месяц",
       icon: "banknote",
       tone: "info",
       figure: moneyText(stats.takings),
-      note: `без допродаж · ${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${perDay}/активный день`,
+      note: `без допродаж · ${exitsText(stats.exits)} · ${hoursText(stats.hours)} работы · ${moneyText(stats.mean)}/активный день`,
     },
     todayTile(view),
     {
@@ -81,7 +80,9 @@ export function heroHtml(view: DaysView): Html {
 
 export function stripOfMonthHtml(view: DaysView): Html {
   const { analysis, sheet, stats, calendar, filter } = view;
-  const pace = analysis.insights()?.trendPct ?? null;
+  const insights = analysis.insights();
+  const pace = insights?.trendPct ?? null;
+  const against = pace === null ? "мало данных для сравнения" : paceText(sheet);
   const idle = countPast(calendar, "idle", sheet.todayDate);
   const active = `${daysText(stats.activeDays)} с выходами${idle > 0 ? ` · ${idle} без выходов` : ""}`;
   return stripHtml(
@@ -91,7 +92,7 @@ export function stripOfMonthHtml(view: DaysView): Html {
         caption: filter === NO_FILTER ? "Темп" : "Темп · весь месяц",
         icon: "activity",
         figure: pace === null ? "—" : changeHtml(pace),
-        note: dotted([pace === null ? "мало данных для сравнения" : paceText(sheet), active]),
+        note: dotted([...(insights ? [against] : []), active]),
       },
       {
         caption: "Начислено фотографам",

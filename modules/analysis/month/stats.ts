@@ -16,8 +16,8 @@ export interface MonthStats {
   /** Days with exits and takings, in order. */
   worked: Day[];
   closed: Day[];
-  /** Of an average day; 0 before there is one. */
-  mean: number;
+  /** What an average day brings; null before the first has ended. */
+  mean: number | null;
   /** Among the closed days; the earliest of equals. */
   best: Day | undefined;
   worst: Day | undefined;
@@ -51,7 +51,7 @@ export function statsOf(days: readonly Day[], today: string): MonthStats {
     activeDays: days.filter(({ exits }) => exits > 0).length,
     worked,
     closed,
-    mean: averageDay(days, today, (day) => day.takings) ?? 0,
+    mean: averageDay(days, today, (day) => day.takings),
     best: first && others.reduce((kept, day) => (day.takings > kept.takings ? day : kept), first),
     // Of two days the weaker one says nothing yet.
     worst:

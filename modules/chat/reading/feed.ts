@@ -178,6 +178,11 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     return items;
   }
 
+  /** Who reads a discussion sees its new answers there. */
+  function isInDetails(rootId: number): boolean {
+    return view.place("details").querySelector(`[data-message-id="${rootId}"]`)?.checkVisibility() === true;
+  }
+
   function paintNavigation(): void {
     const { back } = positions;
     const hasNewer = open()?.hasNewer ?? false;
@@ -185,8 +190,6 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const count = arrived.size;
     const label = count ? `К последним сообщениям · ${count} новых` : "К последним сообщениям";
     const threadId = view.room()?.unreadThreadId;
-    // Who reads that discussion sees its new answers there.
-    const shownRoot = view.place("details").querySelector<HTMLElement>(`[data-message-id="${threadId}"]`);
     patch(
       navigation,
       html`${
@@ -195,7 +198,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
         html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
       }${
         threadId &&
-        !shownRoot?.offsetHeight &&
+        !isInDetails(threadId) &&
         html`<button class="btn btn-sm tq-new-answer" type="button" data-act="open-thread:${threadId}">Новый ответ в обсуждении</button>`
       }${
         isAway &&

@@ -1,5 +1,5 @@
 /** The blocks beside «Сводка». */
-import type { DirectorDay, DirectorMonth } from "../../../contracts/director";
+import type { DirectorDay, DirectorKpis, DirectorMonth } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
@@ -29,10 +29,13 @@ function expenseItems({ kpis }: DirectorMonth, adLabel: string): [string, number
   return kpis.referralBonus ? [...items, ["Агронабор", kpis.referralBonus]] : items;
 }
 
+/** Before the month's first day has ended there is none. */
+const averageDayText = ({ forecast: { avgDay } }: DirectorKpis) => (avgDay > 0 ? roubles(avgDay) : "—");
+
 function dirBlockOborot({ summary: { kpis } }: ComparedMonth): Html {
   return listBlock("Оборот за месяц", roubles(kpis.oborot), [
     ["Дней с выручкой", kpis.daysWithRevenue],
-    ["Средний день", roubles(kpis.forecast.avgDay)],
+    ["Средний день", averageDayText(kpis)],
   ]);
 }
 
@@ -57,10 +60,10 @@ function dirBlockRatios({ summary: { kpis } }: ComparedMonth): Html {
 }
 
 function dirBlockForecast({ summary: { kpis } }: ComparedMonth): Html {
-  const { monthForecast, factOborot, avgDay, forecastDonePct, unplannedCities } = kpis.forecast;
+  const { monthForecast, factOborot, forecastDonePct, unplannedCities } = kpis.forecast;
   const rows: Row[] = [
     ["Факт", roubles(factOborot)],
-    ["Средний день", roubles(avgDay)],
+    ["Средний день", averageDayText(kpis)],
     ["Выполнение", fmtPct(forecastDonePct)],
   ];
   return listBlock("Прогноз месяца", roubles(monthForecast), rows, unplannedText(unplannedCities) || "");
@@ -87,7 +90,7 @@ function dirBlockTrend(shown: ComparedMonth): Html {
   return html`${blockHead(`Тренд оборота · ${monthLabelRu(month)}`, roubles(kpis.oborot))}
     <div class="dir-trend-spark tone-info">${sparkline}</div>
     <div class="msum-list">
-      <div class="msum-row"><span>Средний день</span><b>${roubles(kpis.forecast.avgDay)}</b></div>
+      <div class="msum-row"><span>Средний день</span><b>${averageDayText(kpis)}</b></div>
       <div class="msum-row"><span>Пик дня</span><b>${roubles(Math.max(0, ...days.map(({ oborot }) => oborot)))}</b></div>
       ${previous && html`<div class="msum-row"><span>Пунктир</span><b>прошлый месяц</b></div>`}
     </div>

@@ -50,7 +50,7 @@ function turnoverNote(data: DirectorStripData): Html {
     return noteOf(`план ${roubles(monthPlan)}`, `выполнено ${forecastPct}%`, unplannedText(unplannedCities));
   if (monthForecast <= 0) return noteOf(`дней с выручкой ${daysWithRevenue}`);
   const outcome = monthComplete ? `итог ${roubles(monthForecast)}` : `прогноз ${roubles(monthForecast)}`;
-  return noteOf(outcome, `средний день ${roubles(avgDay)}`);
+  return noteOf(outcome, avgDay > 0 && `средний день ${roubles(avgDay)}`);
 }
 
 function turnoverChip(data: DirectorStripData): Chip {
@@ -73,7 +73,8 @@ function turnoverChip(data: DirectorStripData): Chip {
 function planChip(data: DirectorStripData): Chip {
   const { monthPlan, forecastPct, monthComplete, neededPerDay, monthForecast, avgDay, unplannedCities } = data;
   if (forecastPct === undefined) {
-    const note = noteOf(monthComplete ? "итог месяца" : "ожидаемо по темпу", `средний день ${roubles(avgDay)}`);
+    const average = avgDay > 0 && `средний день ${roubles(avgDay)}`;
+    const note = noteOf(monthComplete ? "итог месяца" : "ожидаемо по темпу", average);
     return { caption: "Прогноз месяца", icon: "trending-up", amount: monthForecast, note };
   }
   const note = noteOf(
@@ -167,15 +168,16 @@ export const DIRB_STRIP_BLOCKS = [
   block(
     "avg",
     "Средние в день",
-    ({ avgDay, avgChecksPerDay, daysWithRevenue }) => ({
-      icon: "calculator",
-      amount: avgDay,
-      note: noteOf(
-        avgChecksPerDay > 0 &&
-          `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
-        `по ${daysWithRevenue} ${pluralize(daysWithRevenue, "дню", "дням", "дням")}`,
-      ),
-    }),
+    ({ avgDay, avgChecksPerDay }) =>
+      avgDay > 0 && {
+        icon: "calculator",
+        amount: avgDay,
+        note: noteOf(
+          avgChecksPerDay > 0 &&
+            `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
+          "по завершённым дням",
+        ),
+      },
     OFF,
   ),
   block("dir", "Дир-расход", ({ dirExpense }) => ({ icon: "briefcase", amount: dirExpense, note: "за месяц" }), OFF),

@@ -76,7 +76,8 @@ export function createLeaderCommands(director: Director) {
     const seen = { tgId: String(candidates.find(({ selected }) => selected)?.tgId ?? "") };
     if (tgId === seen.tgId) return host.toast("Этот человек уже назначен");
     const person = name || `ID ${tgId}`;
-    const due = await alsoDue(host, { city, post: "admin", person, currency: currencyOf(rowOf(city)) });
+    const currency = currencyOf(rowOf(city));
+    const due = await alsoDue(host, { city, post: "admin", person, currency, control: button });
     const question = `Назначить ${person} руководителем города?`;
     const rest = "Роли в чатах и региональные назначения не изменятся.";
     if (!(await host.confirm([question, due, rest].filter(Boolean).join(" "))) || isReadOnly()) return;

@@ -17,7 +17,11 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
   await expect.poll(() => textOf(card("kedrovsk"))).toContain("Несколько администраторов · 2");
   expect(offeredDay("kedrovsk")).toBeUndefined();
   await userEvent.selectOptions(element(`${card("kedrovsk")} select`) ?? document.body, "Инна Ракитина");
+  const slow = server.switches.hold({ path: "/api/director/appointment" });
   await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
+  await slow.hit;
+  expect(element(`${card("kedrovsk")} [data-dirb-leader-assign]`)).toBeDisabled();
+  slow.off();
   const due =
     /получит и доли за дни, на которые никто не был назначен: с 01\.01\.2026 это [\d\s]+₽\. Доля за 16\.07 чт перейдёт целиком/;
   await expect.poll(() => textOf("#confirmDialog")).toMatch(due);

@@ -75,12 +75,13 @@ export function createTransfersPanel(director: Director): Part {
 
   bindShipmentCells(host, dirbShip, { canMark, canAttach, toggle: sent.toggle, onListed: readAgain });
   reads.on("transfers", renderDirbShip);
-  reads.on("month", () => director.shows("transfers") && earlier.refresh());
+  reads.on("month", () => director.shows("transfers") && !earlier.status.loading && earlier.refresh());
   return {
     views: ["transfers"],
     paint({ revalidate }) {
       renderDirbShip();
-      if (revalidate && director.shows("transfers")) void earlier.load();
+      const { hasData, failure, loading } = earlier.status;
+      if (revalidate && director.shows("transfers") && !hasData && !failure && !loading) void earlier.load();
     },
     leave: () => patch(dirbShip, html``),
   };

@@ -40,16 +40,11 @@ export function pendingOf({ data }: RailView) {
 /** The month goes on as its finished days went, also those without spending. Nothing while all of them were. */
 export function forecastOf({ data, month, today }: RailView) {
   const days = Object.entries(data.rail.days).filter(([date]) => date.startsWith(month));
-  const spentBy = (isCounted: (date: string) => boolean) =>
-    sum(days.map(([date, amount]) => (isCounted(date) ? amount : 0)));
-  const finished = spentBy((date) => date < today);
+  const finished = sum(days.map(([date, amount]) => (date < today ? amount : 0)));
   if (!finished) return undefined;
-  const [spent, passed] = [spentBy(() => true), Number(today.slice(8)) - 1];
+  const [spent, passed] = [sum(days.map(([, amount]) => amount)), Number(today.slice(8)) - 1];
   const perDay = ratio(finished, passed);
-  const onDay = Math.max(
-    perDay,
-    spentBy((date) => date === today),
-  );
-  const total = finished + onDay + perDay * (datesOfMonth(month).length - passed - 1);
+  const onRunningDay = Math.max(perDay, data.rail.days[today] ?? 0);
+  const total = finished + onRunningDay + perDay * (datesOfMonth(month).length - passed - 1);
   return { spent, perDay, dayCount: days.length, total: Math.max(spent, total) };
 }

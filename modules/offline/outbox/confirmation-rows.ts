@@ -11,8 +11,8 @@ interface HeldConfirmation {
 }
 
 /**
- * What a full device has no room to note. For this page these entries have left. In the database one stays for as long as
- * others stand on it: the next page then sends it again, and hears the same.
+ * The server has confirmed these entries, and a full device has no room to note it. For this page they have left the queue. One
+ * that later entries wait for stays in the database: after a reload it is sent once more under its key, and changes nothing.
  */
 let held: readonly HeldConfirmation[] = [];
 

@@ -4,7 +4,6 @@ import type { DuelShift, PortalDuelsReply } from "../../../contracts/portal-duel
 import type { Reply } from "../../../contracts/reply";
 import { readCityDuel, readPhotographerDuel, stakeIn } from "../../../lib/domain/duel-records";
 import { asNumber, asRecords, asText, firstText, isRecord } from "../../../lib/parse";
-import { fmtRub } from "../cabinet";
 
 export const DUELS_PATH = "/api/my/duels";
 export const CENTRE_FAILURE = "Не удалось загрузить зарубу";
@@ -73,6 +72,14 @@ export function ownDuelsOf({ duel, otherChallenges }: Centre): PhotographerDuel[
   return duel ? [duel, ...otherChallenges] : [];
 }
 
+/** A challenge between them waits for its answer, and the server takes no second one. */
+export function isAsked(centre: Centre, employeeId: string): boolean {
+  return ownDuelsOf(centre).some(
+    ({ status, participants }) =>
+      status === "pending" && participants.some((person) => person.employeeId === employeeId),
+  );
+}
+
 /** Until both have agreed a challenge binds nobody. */
 export function isBound({ duel }: Centre): boolean {
   return duel !== null && duel.status !== "pending";
@@ -110,10 +117,6 @@ export function targetCheck(me: Pick<DuelParticipant, "revenue" | "averageCheck"
   const gap = me.revenue - other.revenue;
   if (gap > 0) return Math.max(1, me.averageCheck, other.averageCheck);
   return other.averageCheck + Math.ceil((1 - gap) / 3);
-}
-
-export function signedMoney(amount: number): string {
-  return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
 }
 
 export function clockWindow(start: string, end: string): string {

@@ -237,6 +237,8 @@ test("the profile challenges with its own stake and chosen rival, and then tells
   await userEvent.fill(field("#profileDuelStake"), "350");
   expect(await review("#profileDuelActions button")).toMatch(/Ты и Тимур.*30 минут.*350 ₽ с каждого/);
   await shown("#profileDuelState").toMatch(/Против Тимур.*ждёт подтверждения/);
+  // The others can still be challenged.
+  await shown("#profileDuelActions").toMatch(/^Соперник(?!.*Тимур).+Вызвать$/);
 });
 
 test("the tower is read once a minute, keeps its own scope, and falls back to the city's where the network has none", async () => {

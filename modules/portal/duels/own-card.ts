@@ -18,8 +18,8 @@ import {
 } from "../../../lib/screen/look/contest";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import type { Fact } from "../../../lib/screen/look/figures";
-import { fmtRub } from "../cabinet";
-import { awaitsOwnWord, type Controls, clockWindow, hasWon, type Showdown, signedMoney, targetCheck } from "./centre";
+import { fmtRub, signedMoney } from "../cabinet";
+import { awaitsOwnWord, type Controls, clockWindow, hasWon, type Showdown, targetCheck } from "./centre";
 
 const STATUSES = {
   pending: ["Ожидает подтверждения", "warn"],

@@ -12,7 +12,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { fmtRub, portalProfileReadOnly } from "../cabinet";
-import { approvalsOf, type Centre, type Controls, isBound, ownDuelsOf, showdownOf } from "./centre";
+import { approvalsOf, type Centre, type Controls, isAsked, isBound, ownDuelsOf, showdownOf } from "./centre";
 import { portalTeamCityDuelHtml } from "./city-card";
 import { ownDuelHtml } from "./own-card";
 
@@ -75,9 +75,7 @@ export function duelsArenaHtml(centre: Centre, duration: string, controls: Contr
 function stateOf({ employeeId, busy, available }: DuelShift, centre: Centre): keyof typeof STATES {
   if (employeeId === centre.employeeId) return "self";
   if (busy) return "busy";
-  const isAsked = ({ status, participants }: PhotographerDuel) =>
-    status === "pending" && participants.some((person) => person.employeeId === employeeId);
-  if (ownDuelsOf(centre).some(isAsked)) return "asked";
+  if (isAsked(centre, employeeId)) return "asked";
   return available ? "free" : "away";
 }
 

@@ -5,16 +5,16 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { fmtRub } from "../cabinet";
+import { fmtRub, signedMoney } from "../cabinet";
 import {
   awaitsOwnWord,
   type Centre,
   type Controls,
   hasWon,
+  isAsked,
   isBound,
   type Showdown,
   showdownOf,
-  signedMoney,
 } from "./centre";
 
 const STATUS_WORDS: Readonly<Record<string, string>> = {
@@ -33,10 +33,11 @@ function stateHtml(showdown: Showdown | undefined): HtmlValue {
   ]);
 }
 
-function challengeHtml({ eligibleOpponents }: Centre, controls: Controls): Html {
-  if (!eligibleOpponents.length) return html`<span class="note">Свободных соперников пока нет</span>`;
+function challengeHtml(centre: Centre, controls: Controls): Html {
+  const rivals = centre.eligibleOpponents.filter(({ employeeId }) => !isAsked(centre, employeeId));
+  if (!rivals.length) return html`<span class="note">Свободных соперников пока нет</span>`;
   const disabled = !controls.mayChallenge;
-  const options = eligibleOpponents.map(
+  const options = rivals.map(
     ({ employeeId, name }) =>
       html`<option data-key="${employeeId}" value="${employeeId}" data-i18n-skip>${name}</option>`,
   );

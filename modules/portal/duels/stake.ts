@@ -109,7 +109,7 @@ export function createStakes(host: Host, centre: Read<Centre>, repaint: () => vo
     </div>`;
   }
 
-  /** What was typed for one challenge is no other's. Call what it answers once that one is on its way. */
+  /** The next colleague is not to be challenged for the same by mistake. Call what this answers once the challenge has left. */
   function begin(place: StakePlace): () => void {
     const typed = drafts.get(place);
     return () => {

@@ -6,9 +6,9 @@ import type {
   PortalSettlement,
 } from "../../../contracts/portal-today";
 import type { Reply } from "../../../contracts/reply";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { figureOf, parseRank } from "../figures";
-import { parseDates, parseSettlement } from "../pay";
+import { parseSettlement } from "../pay";
 
 export interface Payslip {
   month: string;
@@ -30,8 +30,8 @@ export function parsePayslip(reply: Reply): Payslip {
     paidAt: asText(reply.paidAt),
     settlement: figureOf(reply.paid) === undefined ? undefined : parseSettlement(reply),
     total: asNumber(asRecord(reply.gross).total),
-    openDates: parseDates(reply.openDates),
-    before: { month: asText(before.month), left: asNumber(before.left), openDates: parseDates(before.openDates) },
+    openDates: asTexts(reply.openDates),
+    before: { month: asText(before.month), left: asNumber(before.left), openDates: asTexts(before.openDates) },
     owedAbroad: asRecords(reply.owedAbroad).map(({ city, currencyCode, left }) => ({
       city: asText(city),
       currencyCode: asText(currencyCode),

@@ -36,7 +36,7 @@ function cardsHtml({ totals, settlement, openDates }: PortalStatsReply, month: s
     html`<p class="${classes("card portal-card", more && "is-accent", more && Boolean(settlement?.left) && "is-owed")}">
       <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${more}
     </p>`;
-  // Years of payouts are in no one's head: there it is enough that they are in the sum.
+  // «Всё время» comes without the payouts, and only says that they are in the sum.
   const paid = settlement
     ? settlementHtml(settlement, month)
     : html`<span class="note">вместе с уже выплаченным</span>`;

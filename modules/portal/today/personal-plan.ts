@@ -12,9 +12,9 @@ function withoutPlanHtml(text: string): Html {
 function exitHtml(exit: PlannedExit, isOneOfSeveral: boolean): Html {
   const { startTime, endTime, locationName } = exit;
   // A booking has no end.
-  const hours = startTime && !endTime ? startTime : `${startTime || "—"} — ${endTime || "—"}`;
+  const hours = endTime ? `${startTime || "—"} — ${endTime}` : startTime;
   return html`<div class="portal-person">
-    <p><b>${startTime || endTime ? hours : "Время уточняется"}</b><span class="note">${locationName ? typed(locationName) : "Точка уточняется"}</span></p>
+    <p><b>${hours || "Время уточняется"}</b><span class="note">${locationName ? typed(locationName) : "Точка уточняется"}</span></p>
     <p><span>${exit.statusLabel || "По плану"}</span>${isOneOfSeveral && exit.targetDefined && html`<b>${money(exit.targetMinor)}</b>`}</p>
   </div>`;
 }

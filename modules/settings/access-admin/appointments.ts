@@ -149,8 +149,8 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     const isLeader = post.name === "leader";
     // The list shows the person's own choice, also when a colleague has named somebody meanwhile.
     const present = post.holder ? `Сейчас: ${nameOf(post.holder)}.` : "";
-    const due =
-      value && (await alsoDue(host, { city: city.code, post: POSTS[post.name], person, currency: city.currency_code }));
+    const named = { city: city.code, post: POSTS[post.name], person, currency: city.currency_code, control: button };
+    const due = value && (await alsoDue(host, named));
     const question = isLeader
       ? [
           `Назначить ${person} руководителем города?`,

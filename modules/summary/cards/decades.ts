@@ -11,6 +11,7 @@ import { money } from "../../../lib/screen/rail-figures";
 import { DECADES, type Month } from "../month/model";
 import { fulfilmentHue, wholePercent } from "../percent";
 import { paceTone } from "../rail/progress-cards";
+import { averageText } from "../rail/tiles";
 import type { Targets } from "../targets";
 
 function forecastHtml(forecast: number, plan: number): Html {
@@ -43,8 +44,8 @@ export function decadesHtml(month: Month, targets: Targets): Html {
   const { sum, net } = month.totals.average;
   const average = html`<section class="card sumb-decade is-avg" data-key="average">
     <h3 class="caption">Среднее · в день</h3>
-    <strong class="figure">${money(sum)}</strong>
-    <footer><span class="note">чистыми ${money(net)}</span></footer>
+    <strong class="figure">${averageText(month)}</strong>
+    <footer>${sum > 0 && html`<span class="note">чистыми ${money(net)}</span>`}</footer>
   </section>`;
   return panelGridHtml([DECADES.map((decade) => decadeHtml(decade, month, targets)), average], 220);
 }

@@ -31,7 +31,8 @@ function totalsOf({ totals }: Month, columns: readonly Column[], { targets }: Ce
     exits: undefined,
     transfer: totals.average.transfer,
   });
-  return [row(totals.total, { date: "Итого" }), ...decades, average];
+  // Before the first day has ended nothing is known of one.
+  return [row(totals.total, { date: "Итого" }), ...decades, ...(totals.average.sum > 0 ? [average] : [])];
 }
 
 export function tableHtml(month: Month, columns: readonly Column[], cells: Cells): Html {

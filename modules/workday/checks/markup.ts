@@ -53,7 +53,7 @@ function person(name: string, fallback: string): Html {
   return name ? typed(name) : html`<span>${fallback}</span>`;
 }
 
-/** Who comes first, and what was done has no gender: nobody knows theirs. */
+/** «Ольга · чек удалён: Анна, 500 ₽», for «удалил» would have to know whether it was a man. */
 function describeEvent({ kind, actor, employee, amount, prev }: DayChecksEvent, money: Money) {
   switch (kind) {
     case "check_edited": {

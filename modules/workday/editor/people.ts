@@ -88,12 +88,12 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     return changes.length > 0;
   }
 
-  /** Of a name that is typed to its end: half of one will do where only one person in the city has it. */
+  /** «Тимур» is enough where the city has only one. */
   function personCalled(name: string): EmployeeRosterEntry | null {
     return globals.findEmployeeByIdentity(name) ?? onlyOneCalled(context.state.empDir, name);
   }
 
-  /** Beside the shift of the only Timur a first name is as likely a newcomer's: the card asks. */
+  /** Where the only Тимур has a shift already, another «Тимур» may be a newcomer: the card asks. */
   function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
     const called = personCalled(name);
     const isOut = context.state.rows.some((other) => other !== row && other.employee_id === called?.id);

@@ -17,7 +17,10 @@ function payrollText(parts: readonly (number | undefined)[]): string {
   return `ЗП ${parts.includes(undefined) ? DASH : globals.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
 }
 
-/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net, in the pay and in what is reached of the plan. */
+/**
+ * The summary band. It counts every row, and only ended shifts have hours here. Add-on sales are only in its net, in the pay and
+ * in what is reached of the plan.
+ */
 export function renderMetrics(): void {
   if (repaintIsComing()) return;
   const { rows } = state;
