@@ -5,7 +5,7 @@ import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
 import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
-import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
+import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
@@ -52,6 +52,9 @@ const VALUES: Readonly<Record<string, string>> = {
   urgent: "срочный",
 };
 
+/** As the server stamps it. Without seconds a time is one that somebody has typed, by their city's clock. */
+const MOMENT = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d:\d\d(\.\d+)?Z?$/;
+
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
@@ -80,6 +83,11 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
   if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
+  const moment = MOMENT.test(text) ? parseTimestamp(text) : null;
+  if (moment) {
+    const { date, time } = cityWallClock(city?.timezone, moment);
+    return `${dottedDate(date)}, ${time}`;
+  }
   return labelIn(VALUES, text) ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
