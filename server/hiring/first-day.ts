@@ -38,9 +38,9 @@ export function firstOuting(city: City, interview: Interview): { date: string; s
   const wentOut = firstShiftSince(city.world, employeeId, scheduledDate);
   const isStillAhead = firstExitDate > missedOn;
   const from = wentOut || (isStillAhead ? firstExitDate : addDaysIso(missedOn, 1));
-  const booked =
-    isStillAhead && !wentOut && isPlannedByHand(city, interview) ? undefined : firstBooking(city, employeeId, from);
-  const date = wentOut || booked?.date || (isStillAhead ? firstExitDate : "");
+  const booked = firstBooking(city, employeeId, from);
+  const isSettled = !wentOut && isStillAhead && isPlannedByHand(city, interview);
+  const date = wentOut || (!isSettled && booked?.date) || (isStillAhead ? firstExitDate : "");
   return { date, start: booked?.date === date ? booked.time : "" };
 }
 
