@@ -51,7 +51,8 @@ function knownNames(city: City): string[] {
 }
 
 function readDegrees(value: unknown, label: string, most: number): number {
-  const degrees = decimalOf(value);
+  // To ten centimetres: the history shows it, and a click on the map has fourteen places.
+  const degrees = Math.round(decimalOf(value) * 1e6) / 1e6;
   if (Math.abs(degrees) <= most) return degrees;
   throw new Refusal(422, `${label}: нужно число от ${-most} до ${most}`);
 }
