@@ -47,7 +47,10 @@ export const profileForms: SectionForms = (place, section, desk) => {
     files: FILES.profilePhoto,
     build({ fields: { clearAvatar, ...typed }, files }) {
       const [home = ""] = desk.profile().cities ?? [];
-      const contacts = { ...typed, phone: phone(typed.phone, asRecord(asRecord(offlineCurrent).row).phone, cityFacts(desk.cities(), home).country) };
+      const contacts = {
+        ...typed,
+        phone: phone(typed.phone, asRecord(asRecord(offlineCurrent).row).phone, cityFacts(desk.cities(), home).country),
+      };
       if (files.length) return { ...contacts, photos: files };
       return clearAvatar === "yes" ? { ...contacts, clearAvatar: true } : contacts;
     },
