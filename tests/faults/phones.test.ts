@@ -56,7 +56,7 @@ test.each(["912 345-67-89", "спросить у Анны"])(
       await open(route);
       await edit();
       find<HTMLInputElement>(`${form} [name=telegram]`).value = "nick_of_theirs";
-      find(`${form} [type=submit]`).click();
+      find<HTMLFormElement>(form).requestSubmit();
       await expect
         .poll(() => record, { timeout: 20_000 })
         .toMatchObject({ telegram: expect.stringContaining("nick_of_theirs"), phone });
