@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { MAX_LINK_HOST } from "../settings";
-import { formatPhone, maxHref, telHref, validatePhone } from "./phone";
+import { formatPhone, hasPhonePart, maxHref, telHref, validatePhone } from "./phone";
 
 test.each([
   ["  ", true],
@@ -46,6 +46,14 @@ test("however a phone was typed, it is shown in one way", () => {
   const typed = ["89005550023", "+79005550023", "900 555 00 23", "998907771133", "+45 1234 5678", "см. Telegram"];
   const shown = ["+7 900 555-00-23", "+998 90 777-11-33", "+45 1234 5678", "см. Telegram"];
   expect([...new Set(typed.map(formatPhone))]).toEqual(shown);
+});
+
+test.each([
+  ["(912) 345-67-89", ["8912345", "+7 912 345-67-89", "(912) 3"], ["8 913", "80"]],
+  ["998905551122", ["90 555-11-22", "+998 90 555"], ["91 555"]],
+  ["+375 29 123-45-67", ["8 (029) 123-45-67", "029 1", "291234567"], ["8 (044) 123"]],
+])("%j is found by %j, and not by %j", (phone, parts, others) => {
+  expect([...parts, ...others].filter((part) => hasPhonePart(phone, part))).toEqual(parts);
 });
 
 test.each([

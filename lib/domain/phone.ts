@@ -56,7 +56,7 @@ export function validatePhone(phone: unknown, country = "RU"): PhoneCheck {
   return { ok: false, value, error };
 }
 
-const WRITTEN_AS_PHONE = /^[+\d][\d\s().-]+$/;
+const WRITTEN_AS_PHONE = /^[+(\d][\d\s().-]+$/;
 
 /** As phones are shown, however somebody has typed them: «+7 900 123-45-67». Whatever is no known number stays as it is. */
 export function formatPhone(phone: string): string {
@@ -74,8 +74,10 @@ export function hasPhonePart(phone: unknown, part: string): boolean {
   if (![String(phone ?? "").trim(), part.trim()].every((text) => WRITTEN_AS_PHONE.test(text))) return false;
   const [digits, wanted] = [waPhone(phone), waPhone(part)];
   if (digits.length < LEAST_DIGITS) return false;
-  // Somebody who is still typing a domestic number has begun with its 8.
-  return digits.includes(wanted) || digits.startsWith(wanted.replace(/^8/, "7"));
+  // Somebody who is still typing a domestic number has begun with its 8, or in other countries with 0 or 80.
+  const [, national] = /^8?0(\d*)$/.exec(digitsOf(part)) ?? [];
+  const isNational = ({ code }: Plan) => code !== "7" && digits.startsWith(`${code}${national}`);
+  return digits.includes(wanted) || digits.startsWith(wanted.replace(/^8/, "7")) || PLANS.some(isNational);
 }
 
 /** The digits with their country code, as messengers want them. */

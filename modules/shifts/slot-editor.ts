@@ -38,9 +38,11 @@ const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline
 const CHANGED = "Изменения сохранены";
 const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
 
-function readSlot(fields: Fields, { state, city }: Host) {
+function readSlot(fields: Fields, { state, city }: Host, isPhoneTyped: boolean) {
   const name = fields.text("name", "Укажи имя");
-  const phone = readPhone(fields, state.cities, city.code());
+  const phone = readPhone(fields, state.cities, city.code(), {
+    stored: isPhoneTyped ? undefined : fields.text("phone"),
+  });
   return { name, phone, status: fields.text("status"), slot_time: fields.text("slot_time") };
 }
 
@@ -90,7 +92,7 @@ export function createSlotEditor(board: Board) {
   const dialog = createFormDialog<Editing, ReturnType<typeof readSlot>>(host, elements.shiftSlotDialog, {
     fill,
     read(fields) {
-      const slot = readSlot(fields, host);
+      const slot = readSlot(fields, host, !phoneOf);
       // Many a newcomer's card has no more than a first name.
       const isWhole = slot.name === stored.name || globals.findEmployeeByName(slot.name) !== null;
       const called = isWhole ? [] : employeesCalled(board.roster(), slot.name);

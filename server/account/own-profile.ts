@@ -50,7 +50,7 @@ function readContacts({ phone, contact_telegram, email }: Body, current: Account
   const telegram = readText(contact_telegram ?? known.telegram, "Telegram", 80)
     .trim()
     .replace(/^@+/, "");
-  return { phone: readPhone(phone ?? known.phone), telegram, email: address };
+  return { phone: readPhone(phone ?? known.phone, known.phone), telegram, email: address };
 }
 
 function contactsOf(contacts: Account["contacts"]) {

@@ -57,9 +57,10 @@ export function readText(value: unknown, label: string, maxLength = 200): string
   return text;
 }
 
-export function readPhone(value: unknown): string {
+/** The one that is `stored` passes, or nothing else of its record could be saved. */
+export function readPhone(value: unknown, stored = ""): string {
   const phone = validatePhone(readText(value, "Телефон", 40));
-  if (phone.ok) return phone.value;
+  if (phone.ok || phone.value === stored.trim()) return phone.value;
   throw new Refusal(400, phone.error);
 }
 

@@ -72,7 +72,7 @@ function findSelection(call: Call) {
 function readFields(city: City, input: Body, before?: Slot): SlotFields {
   const name = readText(input.name ?? before?.name, "Имя").trim();
   if (!name) throw new Refusal(400, "Укажи имя");
-  const phone = readPhone(input.phone ?? before?.phone);
+  const phone = readPhone(input.phone ?? before?.phone, before?.phone);
   const status = input.status ?? before?.status ?? "confirmed";
   const keptLink = before && nameKey(before.name) === nameKey(name) ? before.employeeId : "";
   return {

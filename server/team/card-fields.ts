@@ -25,14 +25,14 @@ function readVkId(value: unknown): number | undefined {
 }
 
 /** A name or a phone that another card has too is accepted: duplicates are merged by a person. */
-export function readCardFields(input: Body): Omit<Employee, "id" | "camera" | "photo"> {
+export function readCardFields(input: Body, stored?: Employee): Omit<Employee, "id" | "camera" | "photo"> {
   const fullName = readText(input.full_name, "Имя", 120).trim().replace(/\s+/g, " ");
   if (!fullName) throw new Refusal(400, "Укажи имя сотрудника");
   return {
     fullName,
     level: readChoice(asText(input.level_code), "Уровень", ["", ...Object.keys(EMP_LEVEL_MAP)]),
     status: readChoice(input.status ?? "active", "Статус", STATUSES),
-    phone: readPhone(input.phone),
+    phone: readPhone(input.phone, stored?.phone),
     telegram: readText(input.telegram, "Telegram", 80).trim().replace(/^@+/, ""),
     vkUserId: readVkId(input.vk_user_id),
     hiredAt: readDay(input.hired_at, "Дата найма"),

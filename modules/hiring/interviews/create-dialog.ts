@@ -5,6 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dates";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { formatPhone } from "../../../lib/domain/phone";
 import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asRecord, asText } from "../../../lib/parse";
 import { answerTo } from "../../../lib/screen/answer";
@@ -98,7 +99,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     elements.interviewSmsNote.hidden = isHiringOnly(actingProfile());
     if (lead) {
       const { name, phone, telegram, comment } = lead;
-      fillFields(form, { name, phone, telegram, comment: comment && `Из лида · ${comment}` });
+      fillFields(form, { name, phone: formatPhone(phone), telegram, comment: comment && `Из лида · ${comment}` });
       void attribution.prepare({ kind: "inherited", record: lead });
     } else void offerCatalog();
     drafts.begin(!lead);

@@ -60,9 +60,10 @@ export function readInterview(
   { state }: Pick<Host, "state">,
   city: string,
   withSms: boolean,
+  stored?: string,
 ): InterviewFields {
   const name = fields.text("name", "Укажи имя кандидата");
-  const phone = readPhone(fields, state.cities, city);
+  const phone = readPhone(fields, state.cities, city, { stored });
   const sms = withSms && {
     smsEnabledOverride: fields.checked("smsEnabledOverride"),
     smsConsentConfirmed: fields.checked("smsConsentConfirmed"),

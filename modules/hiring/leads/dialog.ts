@@ -99,7 +99,7 @@ export function createLeadDialog(hiring: Hiring) {
     const { lead } = opening;
     const city = leadCity.value;
     demandCurrent(opening, city);
-    const fields = readLeadFields(form, readPhone(form, host.state.cities, city));
+    const fields = readLeadFields(form, readPhone(form, host.state.cities, city, { stored: lead?.phone }));
     return lead
       ? { city, fields, lead, correction: attribution.correction() }
       : { city, fields, attribution: attribution.value() };

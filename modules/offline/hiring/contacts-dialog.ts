@@ -61,7 +61,8 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
       paintStatus(state, typed ? "Черновик восстановлен" : "", true);
       for (const name of NAMES) fieldOf(form, name).value = asText((typed ?? baseline)[name]);
     },
-    read: (fields, { card }) => readContacts(fields, readPhone(fields, host.state.cities, card.cityCode)),
+    read: (fields, { card, baseline }) =>
+      readContacts(fields, readPhone(fields, host.state.cities, card.cityCode, { stored: asText(baseline.phone) })),
     async send(body, { card, baseline, key, typed }) {
       const path = `/api/interviews/${encodeURIComponent(card.id)}`;
       const edit = { action: "contact", city: card.cityCode, expectedCurrent: baseline };

@@ -1,4 +1,5 @@
 import { validatePhone } from "../../../lib/domain/phone";
+import { asText } from "../../../lib/parse";
 
 /** What people type into the forms, read strictly. `label` names the value in the accusative. */
 
@@ -37,9 +38,10 @@ export function reason(typed: string | string[] = "", otherwise = "Укажи п
   return text;
 }
 
-export function phone(typed: unknown, country?: string): string {
+/** The `stored` one passes, or nothing else could be saved. */
+export function phone(typed: unknown, stored?: unknown, country?: string): string {
   const { ok, value, error } = validatePhone(typed, country);
-  if (!ok) throw new Error(error);
+  if (!ok && value !== asText(stored).trim()) throw new Error(error);
   return value;
 }
 

@@ -276,7 +276,7 @@ export function createEmployeeDialog(host: Host) {
     // Whoever pressed before a colleague's values showed has not seen them.
     if (facing || opening.answeredRefusal !== answeredRefusal) return opening !== present;
     // Back closes the dialog also while it sends, and the form may hold somebody else by now.
-    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities), fields);
+    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities, opening), fields);
   }
 
   /**
@@ -383,7 +383,7 @@ export function createEmployeeDialog(host: Host) {
 
   const dialog = createFormDialog(host, root, {
     fill: ({ card, city }: Opening) => fill({ ...card, city }, card),
-    read: (fields, { interviewId }) => readFields(fields, host.state.cities, interviewId !== ""),
+    read: (fields, opening) => readFields(fields, host.state.cities, opening),
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,

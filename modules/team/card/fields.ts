@@ -59,14 +59,18 @@ export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, car
 }
 
 /** Whoever is hired is asked about: without a level their pay would be guessed. */
-export function readFields(fields: Fields, cities: readonly CityRecord[], isHired = false): EmployeeFields {
+export function readFields(
+  fields: Fields,
+  cities: readonly CityRecord[],
+  { card, interviewId }: { card: EmployeePrefill; interviewId: string },
+): EmployeeFields {
   const full_name = fields.text("full_name", "Укажи имя сотрудника");
   const city = fields.text("city");
-  const phone = readPhone(fields, cities, city);
+  const phone = readPhone(fields, cities, city, { stored: card.phone });
   return {
     city,
     full_name,
-    level_code: fields.text("level_code", isHired ? "Выбери уровень: по нему считается зарплата" : undefined),
+    level_code: fields.text("level_code", interviewId ? "Выбери уровень: по нему считается зарплата" : undefined),
     status: fields.text("status"),
     phone,
     telegram: fields.text("telegram"),

@@ -35,7 +35,7 @@ export function saveContacts(call: Call, cabinet: Cabinet): void {
     fullName: readFullName(input.full_name),
     telegram: readTelegram(input.telegram, employee.telegram),
     vkUserId: readVkId(input.vk_user_id, employee.vkUserId),
-    phone: readPhone(input.phone ?? employee.phone),
+    phone: readPhone(input.phone ?? employee.phone, employee.phone),
   };
 
   // With a colleague's handle one would collect that colleague's checks.

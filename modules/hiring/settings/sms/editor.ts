@@ -135,7 +135,10 @@ export function createSmsEditor(host: Host, source: SmsSource) {
       token: fields.text("token"),
       city: {
         ...cityValues(fields),
-        managerPhone: readPhone(fields, host.state.cities, city?.code ?? "", "cityManagerPhone"),
+        managerPhone: readPhone(fields, host.state.cities, city?.code ?? "", {
+          name: "cityManagerPhone",
+          stored: city?.managerPhone,
+        }),
         code: city?.code ?? fields.refuse("Выбери город"),
       },
     }),

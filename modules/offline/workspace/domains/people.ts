@@ -47,7 +47,10 @@ export const profileForms: SectionForms = (place, section, desk) => {
     files: FILES.profilePhoto,
     build({ fields: { clearAvatar, ...typed }, files }) {
       const [home = ""] = desk.profile().cities ?? [];
-      const contacts = { ...typed, phone: phone(typed.phone, cityFacts(desk.cities(), home).country) };
+      const contacts = {
+        ...typed,
+        phone: phone(typed.phone, asRecord(asRecord(offlineCurrent).row).phone, cityFacts(desk.cities(), home).country),
+      };
       if (files.length) return { ...contacts, photos: files };
       return clearAvatar === "yes" ? { ...contacts, clearAvatar: true } : contacts;
     },
@@ -144,7 +147,7 @@ function employeeForm(place: Element, section: Section, row: Row | null, desk: D
     files: FILES.employeePhoto,
     build({ fields, files, baseline }) {
       const card = id ? asRecord(asRecord(baseline).rows) : { city, status: "active" };
-      const contacts = { ...fields, phone: phone(fields.phone, cityFacts(desk.cities(), city).country) };
+      const contacts = { ...fields, phone: phone(fields.phone, row?.phone, cityFacts(desk.cities(), city).country) };
       return { ...card, ...contacts, ...(files.length > 0 && { photos: files }) };
     },
     operation: id ? "employee.edit" : "employee.create",
