@@ -1,11 +1,11 @@
 // Words for the fields that the client has none for: their rows travel ready to be shown.
 import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
-import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
+import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
-import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
+import { cityWallClock, dayAndTime, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
@@ -28,6 +28,16 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
 const HIRING_STATUSES = Object.fromEntries(
   Object.entries({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES }).map(([code, { label }]) => [code, label]),
 );
+
+/** What a record holds for the system. Where a change of it matters to people, another field of the record tells it. */
+const OF_THE_SYSTEM = (
+  "endedAt initialized responsiblePrincipal sha256 size smsRequestedAt source stage tokenRevision type version " +
+  "winnerKey workflowRevision"
+).split(" ");
+
+export function isForPeople(key: string): boolean {
+  return !isTechnicalField(key) && !key.endsWith("Id") && !OF_THE_SYSTEM.includes(key);
+}
 
 /** Codes that would otherwise be shown as they are stored. */
 const VALUES: Readonly<Record<string, string>> = {
@@ -52,13 +62,38 @@ const VALUES: Readonly<Record<string, string>> = {
   urgent: "срочный",
 };
 
+/** The codes of one field, which elsewhere may be what somebody typed. */
+const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  role: ROLE_LABELS,
+  verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
+  schedule_kind: { weekly: "по дням недели", monthly: "по дням месяца" },
+  assignee_mode: { employee: "сотрудник", city_lead: "руководитель города" },
+  scope: { employee: "сотрудник", city: "город" },
+  rewardKind: { percent: "процент", fixed: "сумма" },
+  stakeMode: { percentage: "процент", fixed: "сумма" },
+  metric: { sbor: "сбор", exits: "выходы", total_revenue: "общий сбор", revenue_per_exit: "сбор на выход" },
+  duelMode: { day: "весь день", timed: "на время" },
+  format: { pair: "пара", group: "группа" },
+  mode: { personal: "лично", workchats: "рабочие чаты" },
+  qtype: { single: "один ответ", multi: "несколько ответов" },
+};
+
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
 
 function nameIn(value: unknown): string {
   if (!isRecord(value)) return String(value);
-  return String(value.name ?? value.title ?? value.label ?? value.text ?? "");
+  return String(value.name ?? value.title ?? value.label ?? value.text ?? value.location_name ?? "");
+}
+
+/** A moment by the city's clock, by which those without a zone are written. */
+function momentText(text: string, city?: City): string {
+  const [, minute, second] = /^(\d{4}-\d\d-\d\d[T ]\d\d:\d\d)(:\d\d.*)?$/.exec(text) ?? [];
+  const moment = second && parseTimestamp(text);
+  if (!moment) return minute ? dayAndTime(minute) : text;
+  const { date, time } = cityWallClock(city?.timezone, moment);
+  return dayAndTime(`${date} ${time}`);
 }
 
 export function valueText(key: string, value: unknown, city?: City): string {
@@ -79,8 +114,8 @@ export function valueText(key: string, value: unknown, city?: City): string {
   }
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
-  if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
-  return labelIn(VALUES, text) ?? (isCalendarDate(text) ? dottedDate(text) : text);
+  const known = labelIn(VALUES_OF[key] ?? VALUES, text);
+  return known ?? (isCalendarDate(text) ? dottedDate(text) : momentText(text, city));
 }
 
 export const OTHER_DATA: AuditDiffRow = {
@@ -97,9 +132,7 @@ const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) &
 export function changedFields(before: Body = {}, after: Body = {}): string[] {
   return Object.keys({ ...before, ...after }).filter((key) => {
     const [old, next] = [before[key], after[key]];
-    return (
-      !isTechnicalField(key) && (hasValue(old) || hasValue(next)) && !isCanonicallyEqual(old ?? null, next ?? null)
-    );
+    return isForPeople(key) && (hasValue(old) || hasValue(next)) && !isCanonicallyEqual(old ?? null, next ?? null);
   });
 }
 
@@ -114,16 +147,14 @@ export function readyRows(before: Body | undefined, after: Body | undefined, cit
   if (before && after && !changed.some(hasWords)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
-  return changed
-    .filter(hasWords)
-    .slice(0, MOST_ROWS)
-    .map((field) => ({
-      field,
-      label: rowLabel(field),
-      kind,
-      ...(before && { before: before[field] ?? null }),
-      ...(after && { after: after[field] ?? null }),
-      beforeText: before ? valueText(field, before[field], city) : "не было",
-      afterText: after ? valueText(field, after[field], city) : "удалено",
-    }));
+  const rows = changed.filter(hasWords).flatMap((field): AuditDiffRow[] => {
+    const [old, next] = [before, after].map((side) => side && valueText(field, side[field], city));
+    // Of a record that is new or gone, what it was not says nothing.
+    if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
+    const [beforeText, afterText] =
+      old === next ? [OTHER_DATA.beforeText, OTHER_DATA.afterText] : [old ?? "не было", next ?? "удалено"];
+    const sides = { ...(before && { before: before[field] ?? null }), ...(after && { after: after[field] ?? null }) };
+    return [{ field, label: rowLabel(field), kind, ...sides, beforeText, afterText }];
+  });
+  return rows.slice(0, MOST_ROWS);
 }
