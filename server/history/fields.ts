@@ -15,6 +15,8 @@ import type { City } from "../ground/world";
 
 /** As many as the client shows. */
 const MOST_ROWS = 12;
+/** Of a longer list only what differs is named. */
+const MOST_NAMES = 5;
 
 /** Of the fields that the client has no words for. */
 const MORE_LABELS: Readonly<Record<string, string>> = {
@@ -110,7 +112,7 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (Array.isArray(value)) {
     const names = value.map(nameIn);
     if (!value.length) return "пусто";
-    return names.every(Boolean) && names.length <= 5 ? names.join(", ") : `${value.length} знач.`;
+    return names.every(Boolean) && names.length <= MOST_NAMES ? names.join(", ") : `${value.length} знач.`;
   }
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
@@ -136,6 +138,12 @@ export function changedFields(before: Body = {}, after: Body = {}): string[] {
   });
 }
 
+function without(list: unknown, other: unknown): unknown {
+  if (!Array.isArray(list) || !Array.isArray(other) || Math.max(list.length, other.length) <= MOST_NAMES) return list;
+  const own = list.filter((item) => !other.some((one) => isCanonicallyEqual(one, item)));
+  return own.length ? own : undefined;
+}
+
 const isOfHiring = (side?: Body) => Object.hasOwn(HIRING_STATUSES, String(side?.status));
 
 /** Nothing when the client's own words do for every field that matters. A change of other fields alone is still told. */
@@ -148,7 +156,9 @@ export function readyRows(before: Body | undefined, after: Body | undefined, cit
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
   const rows = changed.filter(hasWords).flatMap((field): AuditDiffRow[] => {
-    const [old, next] = [before, after].map((side) => side && valueText(field, side[field], city));
+    const [was, is] = [before?.[field], after?.[field]];
+    const old = before && valueText(field, without(was, is), city);
+    const next = after && valueText(field, without(is, was), city);
     // Of a record that is new or gone, what it was not says nothing.
     if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
     const [beforeText, afterText] =

@@ -129,8 +129,7 @@ export const settingsRoutes = [
       const chosenFor = (channel: "inApp" | "push") =>
         channelRows(world, role)
           .filter((row) => row[channel])
-          .map(({ label }) => label)
-          .join(", ");
+          .map(({ label }) => label);
       const fields = () => ({ inApp: chosenFor("inApp"), push: chosenFor("push") });
       trail.changed(
         call,
