@@ -443,6 +443,9 @@ test("a new template saved twice is one template, and applying it replaces the n
   await press("Новый шаблон");
   await type("Название", "Проба");
   await type("Вс 12:00", "25");
+  await click("#shiftTemplateForm [type=submit]");
+  await until(() => textOf("#shiftTemplateForm [data-form-problem]") === "Не больше 20");
+  await type("Вс 12:00", "20");
   expect(await save("shiftTemplate")).toBeUndefined();
   await until(() => all("#shiftTemplatesList [data-template-edit]").length === 3);
   all("#shiftTemplatesList [data-template-edit]")[2]?.click();

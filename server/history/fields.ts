@@ -5,7 +5,7 @@ import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
-import { cityWallClock, dayAndTime, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
+import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
@@ -80,6 +80,9 @@ const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   qtype: { single: "один ответ", multi: "несколько ответов" },
 };
 
+/** With seconds the server has stamped it. Without them somebody has typed it, by their city's clock. */
+const MOMENT = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d(\.\d+)?Z?)?$/;
+
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
@@ -89,13 +92,12 @@ function nameIn(value: unknown): string {
   return String(value.name ?? value.title ?? value.label ?? value.text ?? value.location_name ?? "");
 }
 
-/** A moment by the city's clock, by which those without a zone are written. */
 function momentText(text: string, city?: City): string {
-  const [, minute, second] = /^(\d{4}-\d\d-\d\d[T ]\d\d:\d\d)(:\d\d.*)?$/.exec(text) ?? [];
-  const moment = second && parseTimestamp(text);
-  if (!moment) return minute ? dayAndTime(minute) : text;
-  const { date, time } = cityWallClock(city?.timezone, moment);
-  return dayAndTime(`${date} ${time}`);
+  const [, day = "", hour, seconds] = MOMENT.exec(text) ?? [];
+  if (!hour) return text;
+  const stamped = seconds && parseTimestamp(text);
+  const { date, time } = stamped ? cityWallClock(city?.timezone, stamped) : { date: day, time: hour };
+  return `${dottedDate(date)}, ${time}`;
 }
 
 export function valueText(key: string, value: unknown, city?: City): string {

@@ -160,7 +160,7 @@ test("codes, moments and long lists are told as people say them", () => {
   };
   expect(readyRows(before, after)?.map(({ beforeText, afterText }) => [beforeText, afterText])).toEqual([
     ["по дням недели", "по дням месяца"],
-    ["—", "20.07 10:30"],
+    ["—", "20.07.2026, 10:30"],
     ["Лиды", "—"],
     ["прежние", "состав данных изменён"],
   ]);
