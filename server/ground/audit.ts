@@ -98,6 +98,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, unlogged 
     const { world, account, source, proof } = author;
     const log = auditLog(world);
     const [city, entityId] = [record.city?.code ?? "", String(record.id)];
+    world.watchFields?.(Object.keys({ ...sides.before, ...sides.after }));
     log.push({
       id: log.length + 1,
       ts: utcTime(world.now()),

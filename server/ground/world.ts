@@ -187,6 +187,8 @@ export interface World {
   push?: (request: Request) => Promise<Response>;
   /** A test's own: takes down a record before a change, and afterwards throws if it was changed all the same. */
   watchRecord?: (record: unknown, unlogged: readonly string[]) => () => void;
+  /** A test's own: throws at a logged field that the history has no word for. */
+  watchFields?: (fields: readonly string[]) => void;
   /** A file of the built client, by its address. Absent where this server hands out none. */
   siteFile?: (path: string) => Promise<Response | undefined>;
 }

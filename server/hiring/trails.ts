@@ -1,6 +1,8 @@
+import { joinedNotes } from "../../lib/domain/hiring-fields";
 import { type AuditTarget, auditTrail } from "../ground/audit";
 import { isStaff } from "../ground/rights";
-import { type InCity, type Interview, interviewsOf, type Lead } from "./records";
+import type { City } from "../ground/world";
+import { type Attribution, type InCity, type Interview, interviewsOf, type Lead, sourcesOf } from "./records";
 
 /** The history calls a record of no employee by its comment, unless it is told of a person. */
 const named = (fullName: string, place: AuditTarget) => ({
@@ -8,13 +10,25 @@ const named = (fullName: string, place: AuditTarget) => ({
   detail: { fullName },
 });
 
+function originOf(city: City, { recruiterEmployeeId, ...origin }: Attribution) {
+  return {
+    hiringSourceCode: sourcesOf(city).find(({ code }) => code === origin.sourceCode)?.label ?? origin.sourceCode,
+    hiringCampaign: joinedNotes(origin),
+    recruiter: city.employees.find(({ id }) => id === recruiterEmployeeId)?.fullName ?? "",
+  };
+}
+
 export const leadTrail = auditTrail<InCity<Lead>>({
   entity: "lead",
   right: isStaff,
-  describe({ city, record: { id, createdAt, statusSince, ...lead } }) {
+  describe({ city, record: { id, createdAt, statusSince, attribution, ...lead } }) {
     // Whoever reads that somebody was booked wants to know for when.
     const meeting = lead.status === "scheduled" && interviewsOf(city).findLast(({ leadId }) => leadId === id);
-    const fields = { ...lead, ...(meeting && { scheduledDate: meeting.scheduledDate, time: meeting.time }) };
+    const fields = {
+      ...lead,
+      ...originOf(city, attribution),
+      ...(meeting && { scheduledDate: meeting.scheduledDate, time: meeting.time }),
+    };
     return { id, city, fields, ...named(lead.name || lead.phone, { route: "leads" }) };
   },
 });
@@ -22,7 +36,8 @@ export const leadTrail = auditTrail<InCity<Lead>>({
 export const interviewTrail = auditTrail<InCity<Interview>>({
   entity: "interview",
   right: isStaff,
-  describe({ city, record: { id, createdAt, missedOn, ...fields } }) {
+  describe({ city, record: { id, createdAt, missedOn, attribution, ...interview } }) {
+    const fields = { ...interview, ...originOf(city, attribution) };
     const place = { route: "interviews", businessDate: fields.scheduledDate };
     return { id, city, fields, ...named(fields.name || fields.phone, place) };
   },

@@ -1,12 +1,9 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply, AuditReviewReply, IntegrityCenterReply } from "../../contracts/history";
 import type { StockReply } from "../../contracts/inventory";
-import { isTechnicalField } from "../../lib/domain/audit/fields";
 import { shownEvents } from "../../lib/domain/audit/merge";
-import { auditLog } from "../ground/audit";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { openWorkday } from "../workday/workday.fixture";
-import { OTHER_DATA, rowLabel } from "./fields";
 import { recordHistory } from "./seed";
 
 const ANNA = "Анна Ветрова";
@@ -273,10 +270,6 @@ test("the demo's past is told by real writes, and shows every rule and queue", a
   const { events, total } = (await api.get<AuditFeedReply>("/api/audit?limit=500")).body;
   expect(total).toBeGreaterThan(50);
   expect(shownEvents(events).some(({ _rawEvents }) => _rawEvents.length === 3)).toBe(true);
-  // A new field without a word of its own would be told as «Другие данные».
-  const fields = auditLog(server.world).flatMap(({ before, after }) => Object.keys({ ...before, ...after }));
-  const wordless = fields.filter((field) => !isTechnicalField(field) && rowLabel(field) === OTHER_DATA.label);
-  expect([...new Set(wordless)].sort()).toEqual(["avatar_version", "referral_enabled", "route_points", "source"]);
   const unread = async (from: typeof server) =>
     (await from.api("manager").get<{ unread_count: number }>("/api/notifications")).body.unread_count;
   expect(await unread(server)).toBe(await unread(startInProcess()));

@@ -1,7 +1,7 @@
 // Words for the fields that the client has none for: their rows travel ready to be shown.
 import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
-import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
+import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
@@ -15,6 +15,8 @@ import type { City } from "../ground/world";
 
 /** As many as the client shows. */
 const MOST_ROWS = 12;
+/** Of a longer list only what differs is named. */
+const MOST_NAMES = 5;
 
 /** Of the fields that the client has no words for. */
 const MORE_LABELS: Readonly<Record<string, string>> = {
@@ -28,6 +30,16 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
 const HIRING_STATUSES = Object.fromEntries(
   Object.entries({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES }).map(([code, { label }]) => [code, label]),
 );
+
+/** What a record holds for the system. Where a change of it matters to people, another field of the record tells it. */
+const OF_THE_SYSTEM = (
+  "endedAt initialized responsiblePrincipal sha256 size smsRequestedAt source stage tokenRevision type version " +
+  "winnerKey workflowRevision"
+).split(" ");
+
+export function isForPeople(key: string): boolean {
+  return !isTechnicalField(key) && !key.endsWith("Id") && !OF_THE_SYSTEM.includes(key);
+}
 
 /** Codes that would otherwise be shown as they are stored. */
 const VALUES: Readonly<Record<string, string>> = {
@@ -52,8 +64,24 @@ const VALUES: Readonly<Record<string, string>> = {
   urgent: "срочный",
 };
 
-/** As the server stamps it. Without seconds a time is one that somebody has typed, by their city's clock. */
-const MOMENT = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d:\d\d(\.\d+)?Z?$/;
+/** The codes of one field, which elsewhere may be what somebody typed. */
+const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  role: ROLE_LABELS,
+  verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
+  schedule_kind: { weekly: "по дням недели", monthly: "по дням месяца" },
+  assignee_mode: { employee: "сотрудник", city_lead: "руководитель города" },
+  scope: { employee: "сотрудник", city: "город" },
+  rewardKind: { percent: "процент", fixed: "сумма" },
+  stakeMode: { percentage: "процент", fixed: "сумма" },
+  metric: { sbor: "сбор", exits: "выходы", total_revenue: "общий сбор", revenue_per_exit: "сбор на выход" },
+  duelMode: { day: "весь день", timed: "на время" },
+  format: { pair: "пара", group: "группа" },
+  mode: { personal: "лично", workchats: "рабочие чаты" },
+  qtype: { single: "один ответ", multi: "несколько ответов" },
+};
+
+/** With seconds the server has stamped it. Without them somebody has typed it, by their city's clock. */
+const MOMENT = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d(\.\d+)?Z?)?$/;
 
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
@@ -61,7 +89,15 @@ export function rowLabel(key: string): string {
 
 function nameIn(value: unknown): string {
   if (!isRecord(value)) return String(value);
-  return String(value.name ?? value.title ?? value.label ?? value.text ?? "");
+  return String(value.name ?? value.title ?? value.label ?? value.text ?? value.location_name ?? "");
+}
+
+function momentText(text: string, city?: City): string {
+  const [, day = "", hour, seconds] = MOMENT.exec(text) ?? [];
+  if (!hour) return text;
+  const stamped = seconds && parseTimestamp(text);
+  const { date, time } = stamped ? cityWallClock(city?.timezone, stamped) : { date: day, time: hour };
+  return `${dottedDate(date)}, ${time}`;
 }
 
 export function valueText(key: string, value: unknown, city?: City): string {
@@ -78,17 +114,12 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (Array.isArray(value)) {
     const names = value.map(nameIn);
     if (!value.length) return "пусто";
-    return names.every(Boolean) && names.length <= 5 ? names.join(", ") : `${value.length} знач.`;
+    return names.every(Boolean) && names.length <= MOST_NAMES ? names.join(", ") : `${value.length} знач.`;
   }
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
-  if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
-  const moment = MOMENT.test(text) ? parseTimestamp(text) : null;
-  if (moment) {
-    const { date, time } = cityWallClock(city?.timezone, moment);
-    return `${dottedDate(date)}, ${time}`;
-  }
-  return labelIn(VALUES, text) ?? (isCalendarDate(text) ? dottedDate(text) : text);
+  const known = labelIn(VALUES_OF[key] ?? VALUES, text);
+  return known ?? (isCalendarDate(text) ? dottedDate(text) : momentText(text, city));
 }
 
 export const OTHER_DATA: AuditDiffRow = {
@@ -105,10 +136,14 @@ const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) &
 export function changedFields(before: Body = {}, after: Body = {}): string[] {
   return Object.keys({ ...before, ...after }).filter((key) => {
     const [old, next] = [before[key], after[key]];
-    return (
-      !isTechnicalField(key) && (hasValue(old) || hasValue(next)) && !isCanonicallyEqual(old ?? null, next ?? null)
-    );
+    return isForPeople(key) && (hasValue(old) || hasValue(next)) && !isCanonicallyEqual(old ?? null, next ?? null);
   });
+}
+
+function without(list: unknown, other: unknown): unknown {
+  if (!Array.isArray(list) || !Array.isArray(other) || Math.max(list.length, other.length) <= MOST_NAMES) return list;
+  const own = list.filter((item) => !other.some((one) => isCanonicallyEqual(one, item)));
+  return own.length ? own : undefined;
 }
 
 const isOfHiring = (side?: Body) => Object.hasOwn(HIRING_STATUSES, String(side?.status));
@@ -122,16 +157,16 @@ export function readyRows(before: Body | undefined, after: Body | undefined, cit
   if (before && after && !changed.some(hasWords)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
-  return changed
-    .filter(hasWords)
-    .slice(0, MOST_ROWS)
-    .map((field) => ({
-      field,
-      label: rowLabel(field),
-      kind,
-      ...(before && { before: before[field] ?? null }),
-      ...(after && { after: after[field] ?? null }),
-      beforeText: before ? valueText(field, before[field], city) : "не было",
-      afterText: after ? valueText(field, after[field], city) : "удалено",
-    }));
+  const rows = changed.filter(hasWords).flatMap((field): AuditDiffRow[] => {
+    const [was, is] = [before?.[field], after?.[field]];
+    const old = before && valueText(field, without(was, is), city);
+    const next = after && valueText(field, without(is, was), city);
+    // Of a record that is new or gone, what it was not says nothing.
+    if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
+    const [beforeText, afterText] =
+      old === next ? [OTHER_DATA.beforeText, OTHER_DATA.afterText] : [old ?? "не было", next ?? "удалено"];
+    const sides = { ...(before && { before: before[field] ?? null }), ...(after && { after: after[field] ?? null }) };
+    return [{ field, label: rowLabel(field), kind, ...sides, beforeText, afterText }];
+  });
+  return rows.slice(0, MOST_ROWS);
 }

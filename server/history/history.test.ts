@@ -79,6 +79,7 @@ test("whoever is paid, and by what rules, is told with who and what it was befor
   );
   expect(told).toEqual([
     "Админ-чат: regional2 → manager (18.07.2026)",
+    "Команда: regional2, aksai_foto1, aksai_foto2 → manager",
     "Доля регионала: 0% → 1%",
     "Бонус за стажировку: 0 → 700",
     "Регионал ТГ: regional → regional2",
@@ -146,4 +147,21 @@ test("what was changed a minute ago is told with its values, joined saves and th
 
 test("a change of fields that have no words is no old log", () => {
   expect(readyRows({ colour: "a1" }, { colour: "b2" })).toMatchObject([{ label: "Другие данные" }]);
+});
+
+test("codes, moments and long lists are told as people say them", () => {
+  const push = ["Лиды", "Задачи", "Закрытие дня", "Нет чеков", "Сбои SMS", "Напоминания"];
+  const before = { schedule_kind: "weekly", callbackAt: null, push, levels: [{ name: "Новичок", from: 0 }] };
+  const after = {
+    schedule_kind: "monthly",
+    callbackAt: "2026-07-20 10:30",
+    push: push.slice(1),
+    levels: [{ name: "Новичок", from: 5 }],
+  };
+  expect(readyRows(before, after)?.map(({ beforeText, afterText }) => [beforeText, afterText])).toEqual([
+    ["по дням недели", "по дням месяца"],
+    ["—", "20.07.2026, 10:30"],
+    ["Лиды", "—"],
+    ["прежние", "состав данных изменён"],
+  ]);
 });

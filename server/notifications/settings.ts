@@ -126,8 +126,11 @@ export const settingsRoutes = [
       const role = readChoice(input.role, "Роль", ROLES);
       const known = channelRows(world, role);
       const chosen = readRecords(input.prefs, "Уведомления").map((one) => readChannels(call, one, known));
-      const fields = () =>
-        Object.fromEntries(channelRows(world, role).map(({ kind, inApp, push }) => [kind, { inApp, push }]));
+      const chosenFor = (channel: "inApp" | "push") =>
+        channelRows(world, role)
+          .filter((row) => row[channel])
+          .map(({ label }) => label);
+      const fields = () => ({ inApp: chosenFor("inApp"), push: chosenFor("push") });
       trail.changed(
         call,
         { id: role, label: ROLE_LABELS[role], fields },

@@ -3,7 +3,7 @@ import type { TaskEventKind } from "../../contracts/tasks";
 import { auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
-import type { Author } from "../ground/world";
+import { type Author, timestamp } from "../ground/world";
 import type { Task } from "./records";
 import { personOf } from "./views";
 
@@ -34,7 +34,7 @@ export const taskTrail = auditTrail<Task>({
         // One that is returned while it is in work stays as it was otherwise.
         returns: events.filter(({ kind }) => kind === "return").length,
         comments: events.filter(({ kind }) => kind === "comment").length,
-        remindedAt: remindedAt ?? null,
+        remindedAt: remindedAt ? timestamp(remindedAt) : null,
       },
       target: { route: "tasks", employeeId, employeeName, recordLabel: title },
     };

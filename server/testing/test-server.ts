@@ -6,6 +6,7 @@ import { type CrmServer, createServer, type ServerOptions } from "../create-serv
 import { systemAuthor } from "../ground/due-work";
 import { newToken, openSession, revokeSessions, SESSION_COOKIE, sessionUnder } from "../ground/sessions";
 import { type Account, type Rights, timestamp, type World } from "../ground/world";
+import { isForPeople, OTHER_DATA, rowLabel } from "../history/fields";
 import { createFaults } from "./faults";
 
 // Not imported outright: a broken workday must fail only the tests that deliver a check.
@@ -52,6 +53,11 @@ function watchRecord(this: World, record: unknown, unlogged: readonly string[]):
   };
 }
 
+function watchFields(fields: readonly string[]): void {
+  const wordless = fields.filter((field) => isForPeople(field) && rowLabel(field) === OTHER_DATA.label);
+  if (wordless.length) throw new Error(`No word in lib/domain/audit/fields.ts for ${wordless.join(", ")}`);
+}
+
 /** The server with a settable clock, faults in front of it and switches that reach into its world. */
 export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...options }: TestServerOptions = {}) {
   let clockOffset = 0;
@@ -62,7 +68,7 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
 
   const server = createServer({ ...options, demoPassword, now: () => Date.now() + clockOffset });
   const { world } = server;
-  world.watchRecord = watchRecord;
+  Object.assign(world, { watchRecord, watchFields });
   const faults = createFaults();
 
   function account(login: string): Account {
