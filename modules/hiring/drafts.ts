@@ -6,7 +6,6 @@
  *   await drafts.attach();    // its selects are filled: the newest draft comes back unless somebody is typing
  *   drafts.submit((key) => writes.createLead(city, fields, attribution, key));
  */
-
 import type { HiringList } from "../../contracts/hiring";
 import type { Host } from "../../contracts/host";
 import type { HiringDraft } from "../../contracts/outbox";

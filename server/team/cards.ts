@@ -1,5 +1,4 @@
 // An employee's card: where it is found, what the client is told of it, and the trail of its changes.
-
 import type { EmployeeBaseline, EmployeeFields, RosterEmployee } from "../../contracts/team";
 import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
 import { isLevelUndecided } from "../../lib/domain/levels";

@@ -1,5 +1,4 @@
 // What the controls of an interview do, on the board and on the classic cards alike.
-
 import type { FirstExit, InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";

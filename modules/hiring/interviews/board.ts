@@ -1,5 +1,4 @@
 // The board: the next meeting, and compact rows by day that unfold in place.
-
 import type { InterviewRecord } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";

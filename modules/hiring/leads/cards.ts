@@ -1,5 +1,4 @@
 // A lead as a row of the board and as a card of the classic list.
-
 import type { LeadRecord, PhoneOrigin } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";

@@ -1,5 +1,4 @@
 // The city's leads and interviews as one list, from the first call to the first shift.
-
 import type { InterviewRecord, LeadRecord } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";

@@ -1,5 +1,4 @@
 // The settings' tab «Заявки»: who asked to be let in as a photographer, and what became of it.
-
 import type { Html } from "../../../contracts/html";
 import type { LiveReloadContext } from "../../../contracts/live";
 import type { Registration, RegistrationStatus, RegistrationsReply } from "../../../contracts/notifications";

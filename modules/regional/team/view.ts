@@ -1,5 +1,4 @@
 // Who runs each city and what share of its net they get.
-
 import type { Html } from "../../../contracts/html";
 import type { RegionalBusinessRole, RegionalLeaderCity, RegionalLeaderPerson } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";

@@ -1,5 +1,4 @@
 // The groups, and what the last merge did.
-
 import type { DuplicateGroup, DuplicateMember } from "../../../contracts/duplicates";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";

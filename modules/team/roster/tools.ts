@@ -1,5 +1,4 @@
 // What is done for many people at once.
-
 import { copyText } from "../../../lib/dom/clipboard";
 import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
