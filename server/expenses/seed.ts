@@ -1,3 +1,4 @@
+import { cityWallClockToMs } from "../../lib/domain/dates";
 import type { City } from "../ground/world";
 import { seededFile } from "../seed/files";
 import { daysBack, isForgotten, seededDates } from "../seed/history";
@@ -48,6 +49,9 @@ const HOURS_TO_DECIDE = 5;
 export const RETIRED_CATEGORY = "Транспорт";
 const DAYS_SINCE_RETIREMENT = 30;
 
+/** On the running day nothing is bought before there are takings to pay it from. */
+const FIRST_BOUGHT_AT = "13:00";
+
 const APPROVER = "Виктор Лерант";
 /** Who keeps the book, by the city's place in the network. */
 const AUTHORS = ["Ольга Громова", "Оксана Селезнёва", "Роман Юрьев", "Айгуль Сарсенова", "Айгуль Сарсенова"];
@@ -88,6 +92,7 @@ function linesOf(city: City, date: string, back: number): Line[] {
 export function seedExpensesOfDate(city: City, date: string): Expense[] {
   if (!city.seed.points.length) return [];
   const back = daysBack(city, date);
+  if (back === 0 && city.world.startedAt < cityWallClockToMs(date, FIRST_BOUGHT_AT, city.timezone)) return [];
   const { historyDays, moneyScale } = city.seed;
   const createdAt = Math.min(Date.parse(`${date}T12:00Z`), city.world.startedAt);
   const decided = { by: APPROVER, at: Math.min(createdAt + HOURS_TO_DECIDE * 3_600_000, city.world.startedAt) };

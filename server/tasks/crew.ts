@@ -8,8 +8,9 @@ import { visibleCities } from "../ground/rights";
 import type { City } from "../ground/world";
 
 const LEADER = "Лидер города";
+const PHOTOGRAPHER = "Фотограф";
 /** By their places in the seeded team. */
-const SEEDED_ROLES = { 0: "Старший фотограф", 1: LEADER, 2: "Наставник", 4: "Администратор смены" };
+const SEEDED_ROLES = { 0: "Старший фотограф", 1: LEADER, 2: "Наставник", 4: PHOTOGRAPHER };
 
 /** Roles by the employee's id. They stay with a person who moves. */
 export const crewRoles = worldRecords(({ cities }) => {
@@ -31,7 +32,7 @@ export function crewIn(city: City): Target[] {
   const isFounded = !city.seed.points.length;
   return city.employees
     .filter(({ id, status }) => status === "active" && (isFounded || roles.has(id)))
-    .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? "Фотограф" }));
+    .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? PHOTOGRAPHER }));
 }
 
 export function leaderIn(city: City): Target | undefined {

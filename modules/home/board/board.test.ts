@@ -131,7 +131,7 @@ test("an unpicked date is the running day through the night, and turns at eight"
 
   await reloadAt("2026-07-17T08:01:00+03:00");
   expect(textOf(".homeb-lead")).toContain("Сегодня, 17 июля Сбор ещё не начался");
-  expect(textOf("#homebOnShift")).toContain("Выходов сегодня ещё нет");
+  expect(textOf("#homebOnShift")).toContain("На смену ещё никто не вышел");
   await expect.poll(() => textOf(".homeb-card")).toMatch(/вчера [\d ]+₽.*день не открыт/);
   await reload();
   expect(server.switches.requests({ path: /dashboard\?date=2026-07-16/ })).toHaveLength(3);

@@ -86,7 +86,7 @@ export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html | un
     const waiting =
       view.dayKind === "night"
         ? html`${icon("moon")}Смены начнутся после 08:00`
-        : html`<span>Выходов сегодня ещё нет</span> <a href="#today">Открыть рабочий день</a>`;
+        : html`<span>На смену ещё никто не вышел</span> <a href="#today">Открыть рабочий день</a>`;
     const line = isOver ? "Выходов не было" : waiting;
     return sectionHtml(title, html`<p class="homeb-line">${line}</p>`);
   }

@@ -3,6 +3,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { levelOfCode } from "../../../lib/domain/levels";
 import { globals } from "../../../lib/globals";
 import { once } from "../../../lib/once";
 import { asNumber, asText } from "../../../lib/parse";
@@ -31,7 +32,12 @@ function deletedShiftHtml(shift: Record<string, unknown>): Html {
   const stamp = asText(shift.deleted_at).trim();
   const moment = parseTimestamp(stamp);
   const when = moment ? dayAndTime().format(moment) : stamp;
-  const meta = joined(" · ", shift.location_name, joined("–", shift.start_time, shift.end_time), shift.level_code);
+  const meta = joined(
+    " · ",
+    shift.location_name,
+    joined("–", shift.start_time, shift.end_time),
+    levelOfCode(asText(shift.level_code)),
+  );
   return html`<article class="deleted-shift" data-deleted-shift-id="${asText(shift.id)}" data-key="${asText(shift.id)}">
     <span class="chip tone-bad">${icon("trash-2")}Удалён</span>
     <div>

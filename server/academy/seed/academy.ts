@@ -28,7 +28,7 @@ const STORIES: readonly Story[] = [
   },
   { places: [2], modules: ["service", "checks", "light", "posing", "care"], endedDaysAgo: 0, days: 9 },
   { places: [3, 8], modules: ["service"], begun: { module: "checks", lessons: 1 }, endedDaysAgo: 8, days: 2 },
-  { places: [4], modules: ["service", "light", "checks", "posing"], endedDaysAgo: 2, days: 7 },
+  { places: [4, 6], modules: ["service", "light", "checks", "posing"], endedDaysAgo: 2, days: 7 },
   { places: [5, 7], modules: [], begun: { module: "service", lessons: 2 }, endedDaysAgo: 3, days: 1 },
 ];
 
@@ -69,8 +69,9 @@ export function seedAcademy(world: World): Academy {
   mergeCourse(academy, FIRST_COURSE, world);
   for (const { seed, timezone } of world.cities) {
     const today = cityDateIso(timezone, new Date(world.startedAt));
-    for (const [place, { id }] of seed.team.entries()) {
-      const story = STORIES.find(({ places }) => places.includes(place));
+    for (const [place, { id, level }] of seed.team.entries()) {
+      // Whose first day it is has not learned anything yet.
+      const story = level !== "P" && STORIES.find(({ places }) => places.includes(place));
       // The other cities have only just heard of the academy.
       if (story && (seed.index === 0 || place === 3 + (seed.index % 3))) live(academy, id, story, today);
     }

@@ -1,10 +1,15 @@
 // One city has trouble with its bots, so that the attention board can be tried.
 import { addDaysIso } from "../../../lib/domain/dates";
 import { type City, timestamp } from "../../ground/world";
-import { dayOf } from "../days";
+import { dayOf, momentOn } from "../days";
 import type { Delivery, GuardedCheck } from "../records";
 
 const TROUBLED_CITY = 1;
+
+/** In the morning nobody has taken anything yet: only strangers write to the bots, and what came late is still there. */
+function canHaveCome(city: City, { employeeId, businessDate = city.seed.today }: Partial<Delivery | GuardedCheck>) {
+  return !employeeId || businessDate < city.seed.today || dayOf(city, city.seed.today).checks.length > 0;
+}
 
 function minutesAgo({ world }: City, minutes: number): string {
   return timestamp(world.startedAt - minutes * 60_000);
@@ -14,14 +19,15 @@ export function seedDeliveries(city: City): Delivery[] {
   const { index: place, today } = city.seed;
   if (place !== TROUBLED_CITY) return [];
   const [first, second] = city.employees;
+  const yesterday = addDaysIso(today, -1);
   const deliveries: Partial<Delivery>[] = [
     {
       employee: first?.fullName,
       employeeId: first?.id,
       amount: 900,
       status: "conflict",
-      businessDate: addDaysIso(today, -1),
-      eventAt: minutesAgo(city, 24 * 60),
+      businessDate: yesterday,
+      eventAt: timestamp(momentOn(city, yesterday, "22:40")),
       lastError: "Чек пришёл после закрытия дня",
     },
     {
@@ -40,7 +46,8 @@ export function seedDeliveries(city: City): Delivery[] {
       nextAttemptAt: minutesAgo(city, -5),
     },
   ];
-  return deliveries.map((delivery, index) => ({
+  const arrived = deliveries.filter((delivery) => canHaveCome(city, delivery));
+  return arrived.map((delivery, index) => ({
     id: index + 1,
     city: city.code,
     employee: "",
@@ -87,7 +94,8 @@ export function seedGuardedChecks(city: City): GuardedCheck[] {
       reasons: ["missing_numeric_identity"],
     });
   }
-  return guarded.map((event, index) => ({
+  const arrived = guarded.filter((event) => canHaveCome(city, event));
+  return arrived.map((event, index) => ({
     eventKey: `${city.code}:guard:${index + 1}`,
     city: city.code,
     employeeId: "",
