@@ -180,7 +180,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   /** Who reads a discussion sees its new answers there. */
   function isInDetails(rootId: number): boolean {
-    return view.place("details").querySelector(`[data-message-id="${rootId}"]`)?.checkVisibility() === true;
+    return view.place("details").querySelector(`[data-message-id="${rootId}"]`)?.checkVisibility?.() === true;
   }
 
   function paintNavigation(): void {
