@@ -19,21 +19,28 @@ const RECENT_MS = 120_000;
 const ASIDE_PX = 24;
 const LOOK_MS = 500;
 
-function isBeside(offer: Element, button: Element): boolean {
+/** Those that decide something. A list has many more that only lead on. */
+const ROW_BUTTONS = ":is(article, li, tr) button[data-requires-write]";
+
+function isBeside(offer: Element, button: Element, aside: number): boolean {
   const [own, other] = [offer.getBoundingClientRect(), button.getBoundingClientRect()];
   return (
     other.width > 0 &&
-    other.left < own.right + ASIDE_PX &&
-    other.right > own.left - ASIDE_PX &&
-    other.top < own.bottom + ASIDE_PX &&
-    other.bottom > own.top - ASIDE_PX
+    other.left < own.right + aside &&
+    other.right > own.left - aside &&
+    other.top < own.bottom + aside &&
+    other.bottom > own.top - aside
   );
 }
 
-/** The offer comes back as soon as the form is out of the way. */
+/** The offer comes back as soon as the form, or the row's own button, is out of the way. */
 function makeWay(place: HTMLElement): void {
-  const buttons = findInSight("form:not([hidden]) button");
-  const isInTheWay = [...place.children].some((offer) => buttons.some((button) => isBeside(offer, button)));
+  const [ofForms, ofRows] = [findInSight("form:not([hidden]) button"), findInSight(ROW_BUTTONS)];
+  const isInTheWay = [...place.children].some(
+    (offer) =>
+      ofForms.some((button) => isBeside(offer, button, ASIDE_PX)) ||
+      ofRows.some((button) => isBeside(offer, button, 0)),
+  );
   place.classList.toggle("makes-way", isInTheWay);
 }
 
