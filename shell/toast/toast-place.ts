@@ -5,8 +5,8 @@ import { findInSight } from "../../lib/dom/in-sight";
 import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
-/** What a screen is opened for. */
-const TOTALS = ".figure, .figure-hero";
+/** What a screen is opened for, and messages of its own. */
+const TOTALS = ".figure, .figure-hero, [data-uncovered]";
 /** Also a colleague's value under one's own: a message sends people there. */
 const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
 

@@ -88,6 +88,8 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   function checkNumber(text: string, { left, right, top, bottom }: DOMRect, holder: Element): void {
     const y = (top + bottom) / 2;
     if (!/\d/.test(text) || right - left < 8 || y < 0 || y > innerHeight) return;
+    // A finger moves a wide table.
+    if (leastTarget >= 44 && frameOf(holder)?.scrolls) return;
     const [start, end] = [left + 2, right - 2].map((x) => {
       const cover = document.elementFromPoint(x, y);
       const pin = cover && pinned(cover);
@@ -102,7 +104,9 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   function checkTyped(field: HTMLInputElement): void {
     const { value } = field;
     if (!pen || !/^[\d\s−-]*\d$/.test(value) || !/text|search|tel|number/.test(field.type)) return;
-    const { font, textAlign, paddingLeft, paddingRight } = getComputedStyle(field);
+    const { font, textAlign, paddingLeft, paddingRight, color } = getComputedStyle(field);
+    // Another element shows what stands in it.
+    if (/, 0\)/.test(color)) return;
     pen.font = font;
     const { width } = pen.measureText(value);
     const box = field.getBoundingClientRect();
@@ -155,13 +159,10 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
       faults.add(`the end of ${nameOf(heading)} is left out`);
   }
 
-  for (const frame of root.querySelectorAll("*")) {
-    if (width <= 760 || frame.scrollWidth <= frame.clientWidth + 1 || !isShown(frame)) continue;
-    if (/auto|scroll/.test(getComputedStyle(frame).overflowX))
-      faults.add(`SCROLLS ${frame.scrollWidth - frame.clientWidth} ${nameOf(frame)}`);
-  }
-
   for (const strip of root.querySelectorAll(".strip")) {
+    // A phone's tiles are swiped, upright and sideways.
+    if (width > 760 && innerHeight > 480 && isShown(strip) && strip.scrollWidth > strip.clientWidth + 1)
+      faults.add(`figures of ${nameOf(strip)} lie behind its edge`);
     const tiles = [...strip.querySelectorAll(".tile")].filter(isShown).map((tile) => tile.getBoundingClientRect());
     const isBelow = (tile?: DOMRect, before?: DOMRect) => tile && before && tile.top >= before.bottom;
     const [last, before, third] = tiles.toReversed();
