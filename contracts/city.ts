@@ -13,6 +13,8 @@ export interface CityRecord {
   regional_director_eff?: number | null;
   /** False for an archived city. */
   is_active?: boolean;
+  /** The last day of a city that the caller has only for a while. */
+  lent_until?: string;
   /** The fractions of the net that go to the administrators, the regional manager and the regional director. */
   admin_eff?: number | null;
   regional_eff?: number | null;

@@ -192,7 +192,8 @@ export interface LeaderSalaryDay {
    */
   credits?: {
     date: string;
-    amountMinor: number /** The title, where the other day is another city's. */;
+    amountMinor: number;
+    /** Its title, where the other day is another city's. */
     city?: string;
   }[];
   /** Or, where the day got too much, that its return can be marked. */

@@ -75,6 +75,8 @@ export interface InterviewRecord extends HiringCard {
   leadId: string;
   /** Empty until the candidate is hired. */
   employeeId: string;
+  /** As the employee's card has it now. Absent where the server does not say. */
+  employeeStatus?: string;
   /** Absent where the server does not know such marks yet. */
   firstExitAttendance?: FirstExit;
   /** Absent, like the version, where the server names none that could be sent back. */

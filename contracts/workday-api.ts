@@ -106,7 +106,6 @@ export interface WorkDayFinance {
   transfer: number;
 }
 
-/** GET `/api/work-day`. */
 /** What a day would cost, or bring one of the city's leaders, by the present terms. Where another is paid, both are named. */
 export interface TermsChange {
   what: "photoSalary" | "traineeSalary" | "admin" | "regional" | "director";
@@ -116,6 +115,7 @@ export interface TermsChange {
   to?: string;
 }
 
+/** GET `/api/work-day`. */
 export interface WorkDayReply {
   ok: true;
   city: string;

@@ -85,6 +85,20 @@ export const MAPS = {
 
 export const STORAGE_PREFIX = `tarkel-operations:${DEFAULT_CITY.code}`;
 
+/**
+ * The two who decide for the whole network, in the cases in which sentences name them, and as whose the director's debts are kept.
+ * The other languages have these names in `shell/kit/i18n/common-texts.ts`.
+ */
+export const OWNERS = {
+  both: "Лерант и Зорвика",
+  either: "Лерант или Зорвика",
+  toBoth: "Леранту и Зорвике",
+  byEither: "Лерантом или Зорвикой",
+  partner: "Зорвика",
+  creditor: "Зорвикос",
+  toCreditor: "Зорвикосу",
+} as const;
+
 /** Shifts entered under this name or Telegram handle are tests: an approver cancels them without a detour. */
 export const TEST_IDENTITY = "tarkel_test";
 

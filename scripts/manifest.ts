@@ -31,6 +31,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "held-forms": "shell/kit/held-forms.ts",
   "select-keys": "shell/kit/select-keys.ts",
   "meant-presses": "shell/kit/meant-presses.ts",
+  "steady-press": "shell/kit/steady-press.ts",
   "sidebar-controls": "shell/sidebar/sidebar-controls.ts",
   app: "app/main.ts",
 };

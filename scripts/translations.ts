@@ -6,6 +6,7 @@
 import {
   allRows,
   contradictions,
+  fixedPlurals,
   interfacePhrases,
   interfaceSources,
   lacking,
@@ -28,7 +29,12 @@ for (const [index, { phrase, path }] of missing.entries()) {
   console.log(`  ${JSON.stringify(phrase)}: ["", "", ""],`);
 }
 
-const faults = [...problems, ...tables.flatMap(malformedRows), ...contradictions(tables)].filter(isAsked);
+const faults = [
+  ...problems,
+  ...tables.flatMap(malformedRows),
+  ...contradictions(tables),
+  ...fixedPlurals(phrases),
+].filter(isAsked);
 for (const fault of faults) console.error(fault);
 for (const table of folders.length ? [] : tables)
   for (const phrase of unusedRows(phrases, table)) console.error(`${table.path}: "${phrase}" is no longer used`);

@@ -39,7 +39,7 @@ test("it finds people and tasks through the server and opens them in their city"
   const page = await app.open("admin");
   await search(page, "ветрова");
   await expect(page.locator(".cmdk-group-title")).toHaveText(["Сотрудники", "Смены", "Прочее"]);
-  await option(page, "+79005550101").click();
+  await option(page, "+7 900 555-01-01").click();
   await expect(page.locator("#tmbList h3")).toHaveText(["Анна Ветрова"]);
 
   await search(page, "стажировк");

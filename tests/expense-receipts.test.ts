@@ -41,7 +41,7 @@ test("a shared photo is read on request, from this origin alone, and saved only 
   await saw(page, expect.stringContaining("OCR не сработал: Не удалось загрузить OCR-модуль"));
   broken.off();
   await button(page, "Распознать чек").click();
-  await expect(page.locator("#confirmDialog")).toContainText(/Сумма: 1234,50 ₽\s*Дата: 2026-07-14/, {
+  await expect(page.locator("#confirmDialog")).toContainText(/Сумма: 1234,50 ₽\s*Дата: 14\.07\.2026/, {
     timeout: 30_000,
   });
   await button(page, "Подставить").click();

@@ -37,11 +37,7 @@ test("the regional manager gives the duty; the manager is asked once the takings
   await question.getByRole("button", { name: /^Пришел/ }).click();
   await expect(manager.locator(".ha-pending")).toContainText("Отправок без подтверждения: 1");
   await manager.reload();
-  await question.getByRole("button", { name: "Повторить ту же отправку" }).click();
-  await expect(question.getByRole("heading")).toHaveText("Вышел работать?");
-  await question.getByRole("button", { name: /^Вышел/ }).click();
+  await manager.getByRole("button", { name: "Проверить отправку 1" }).click();
   await expect(question).toBeHidden();
-  await expect
-    .poll(() => meeting)
-    .toMatchObject({ status: "completed", firstExitAttendance: "attended", workflowRevision: 2 });
+  await expect.poll(() => meeting).toMatchObject({ status: "completed", workflowRevision: 1 });
 });

@@ -1,6 +1,6 @@
 export interface PhoneCheck {
   ok: boolean;
-  /** Trimmed, otherwise as typed. */
+  /** Trimmed, otherwise as typed, unless a foreign number needed its country's code. */
   value: string;
   error: string;
 }

@@ -12,6 +12,7 @@ export function cityFacts(cities: readonly CityRecord[], code: string) {
     timezone: city?.timezone || DEFAULT_CITY.timezone,
     locale: city?.locale || "ru-RU",
     currency: city?.currency_code || city?.currencyCode || "RUB",
+    country: city?.country_code || "RU",
   };
 }
 

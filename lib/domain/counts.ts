@@ -16,6 +16,10 @@ export function daysText(count: number): string {
   return `${count} ${pluralize(count, "день", "дня", "дней")}`;
 }
 
+export function minutesText(count: number): string {
+  return `${count} ${pluralize(count, "минута", "минуты", "минут")}`;
+}
+
 export function checksText(count: number): string {
   return `${count} ${pluralChecks(count)}`;
 }

@@ -1,6 +1,6 @@
 import type { DebtLedgerKey } from "../../contracts/director";
 
-/** The two ledgers of what is owed to Зорвик, in the order in which they are shown. */
+/** The two ledgers of what the network owes, in the order in which they are shown. */
 export const DDBT_LEDGERS: readonly DebtLedgerKey[] = ["kantora", "kardo"];
 
 export const DDBT_TITLES: Readonly<Record<DebtLedgerKey, string>> = { kantora: "Кантора", kardo: "Кардо" };

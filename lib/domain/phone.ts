@@ -1,5 +1,6 @@
 import type { PhoneCheck } from "../../contracts/globals/staff";
 import { MAX_LINK_HOST } from "../settings";
+import { COUNTRY_CODES, cityCountryProfile } from "./countries";
 
 function digitsOf(phone: unknown): string {
   return String(phone ?? "").replace(/\D/g, "");
@@ -15,14 +16,56 @@ function phoneHref(phone: unknown): string {
   return String(phone ?? "").replace(/[^\d+]/g, "");
 }
 
-/** A phone is optional wherever it is asked for, so an empty one passes. */
-export function validatePhone(phone: unknown): PhoneCheck {
+interface Plan {
+  code: string;
+  /** How many digits follow the code. */
+  length: number;
+  /** «+998 __ ___-__-__» */
+  shape: string;
+}
+
+function planOf(country: string): Plan {
+  const { phone: shape } = cityCountryProfile(country);
+  return { code: digitsOf(shape), length: shape.split("_").length - 1, shape };
+}
+
+const PLANS = COUNTRY_CODES.map(planOf);
+
+/** What a typed number is kept as: with the country's code where it would be lost otherwise. Nothing when it is no phone. */
+function understood(value: string, { code, length }: Plan): string | undefined {
+  const digits = digitsOf(value);
+  const fits = (isPhone: boolean) => (isPhone ? value : undefined);
+  if (isForeign(value))
+    return fits(digits.startsWith(code) ? digits.length === code.length + length : /^\d{8,15}$/.test(digits));
+  if (code === "7") return fits(/^[78]?\d{10}$/.test(digits));
+  // With or without the 0 that begins a call inside the country.
+  const [, number] = new RegExp(`^(?:${code}|8?0)?(\\d{${length}})$`).exec(digits) ?? [];
+  return number ? formatPhone(`+${code}${number}`) : fits(/^[78]\d{10}$/.test(digits));
+}
+
+/** A phone is optional wherever it is asked for, so an empty one passes. `country` is that of the record's city. */
+export function validatePhone(phone: unknown, country = "RU"): PhoneCheck {
   const value = String(phone ?? "").trim();
-  const ok = !value || (isForeign(value) ? /^\d{8,15}$/ : /^[78]?\d{10}$/).test(digitsOf(value));
-  return { ok, value, error: ok ? "" : "Некорректный номер телефона: нужно 10 или 11 цифр" };
+  const { code, phoneExample } = cityCountryProfile(country);
+  const kept = value && understood(value, planOf(code));
+  if (kept !== undefined) return { ok: true, value: kept, error: "" };
+  const error =
+    code === "RU"
+      ? "Некорректный номер телефона: нужно 10 или 11 цифр"
+      : `Некорректный номер телефона. Пример: ${phoneExample}`;
+  return { ok: false, value, error };
 }
 
 const WRITTEN_AS_PHONE = /^[+\d][\d\s().-]+$/;
+
+/** As phones are shown, however somebody has typed them: «+7 900 123-45-67». Whatever is no known number stays as it is. */
+export function formatPhone(phone: string): string {
+  const digits = WRITTEN_AS_PHONE.test(phone.trim()) ? waPhone(phone) : "";
+  const plan = PLANS.find(({ code, length }) => digits.startsWith(code) && digits.length === code.length + length);
+  let place = plan?.code.length ?? 0;
+  return plan ? plan.shape.replaceAll("_", () => digits[place++] ?? "") : phone;
+}
+
 /** With fewer it is a date, a sum or a serial number. */
 const LEAST_DIGITS = 10;
 

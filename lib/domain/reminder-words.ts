@@ -1,4 +1,4 @@
-import type { ReminderBody, ReminderKind } from "../../contracts/reminders";
+import type { ReminderBody, ReminderKind, ReminderState } from "../../contracts/reminders";
 
 const KINDS: Readonly<Record<ReminderKind, string>> = {
   once: "Разово",
@@ -19,4 +19,13 @@ export function scheduleOf({ kind, timeHm, weekday, monthDay, intervalMin }: Sch
   if (kind === "once") return { often };
   const day = { weekly: WEEKDAYS[weekday ?? 0], monthly: `${monthDay}-го`, daily: undefined }[kind];
   return { often, day, time: timeHm };
+}
+
+/** "2026-07-18T09:00": when it comes next, by the clock of the city where it was made. */
+export function nextFireLocal({
+  nextFireUtc,
+  tzOffsetMin,
+}: Pick<ReminderState, "nextFireUtc" | "tzOffsetMin">): string {
+  const moment = Date.parse(`${nextFireUtc.replace(" ", "T")}:00Z`) - tzOffsetMin * 60_000;
+  return Number.isNaN(moment) ? "" : new Date(moment).toISOString().slice(0, 16);
 }

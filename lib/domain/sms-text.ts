@@ -27,6 +27,12 @@ const MARKERS = new Map(
 
 export const SMS_MARKERS = [...MARKERS.keys()].map((name) => `{${name}}`);
 
+/** Why the text cannot be sent, or the empty text: what stands in braces and is no marker would reach the candidate as it is. */
+export function smsTextProblem(template: string): string {
+  const unknown = template.match(/\{[^{}]*\}/g)?.find((marker) => !SMS_MARKERS.includes(marker));
+  return unknown ? `Переменной ${unknown} нет. Есть ${SMS_MARKERS.join(", ")}` : "";
+}
+
 export function smsTemplate(kind: SmsTemplateKind, city: SmsTemplates | undefined, general: SmsTemplates): string {
   return city?.[`${kind}Template`].trim() || general[`${kind}Template`].trim();
 }

@@ -16,6 +16,7 @@ import type { Reply } from "../../contracts/reply";
 import { actorRefOf } from "../domain/identity";
 import { exchange, SIDE_LIMIT_MS, USUAL_LIMIT_MS, uploadTimeMs } from "../net/api";
 import { asRecord, asText, errorMessage } from "../parse";
+import { noteDeparture } from "./departures";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
 import { acceptedAs, equalsShown, findUnheard, judgeSilence, type Listed } from "./unheard";
@@ -193,6 +194,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
 
     const flight = { about, fingerprint, outcome: settle(write, slot, fingerprint, before) };
     flights.set(slot, flight);
+    noteDeparture();
     control?.setAttribute("aria-busy", "true");
     const outcome = await flight.outcome;
     control?.removeAttribute("aria-busy");

@@ -4,6 +4,7 @@ import { sleep } from "../async";
 import { html } from "../dom/html";
 import { PAGE_MARK } from "../living-page";
 import { createCommand } from "./command";
+import { holdForm } from "./files/making";
 import { createFormDialog, type FormDialogOptions } from "./form-dialog";
 import { fieldOf } from "./form-fields";
 import { heldHost, mountForTest } from "./ground.fixture";
@@ -202,6 +203,45 @@ test("Back under a question that holds the write up takes nothing away unasked e
   location.hash = crypto.randomUUID();
   await expect.poll(() => host.confirm.mock.calls.length).toBe(1);
   expect([dialog.isOpen(), amount.value]).toEqual([true, "500"]);
+});
+
+test("Back while a save is being prepared waits for it to leave, or asks once it has failed to", async () => {
+  const gates: (() => void)[] = [];
+  const gate = () => new Promise<void>((open) => gates.push(open));
+  const send = async (body: object) => {
+    await gate();
+    return pay.send({ path: "/api/payouts", body });
+  };
+  const { dialog, element, amount, next, requests, host } = setUp({ send });
+  const pay = createCommand(host, { failure: "Не записано" });
+  async function goBack(): Promise<boolean[]> {
+    const left: boolean[] = [];
+    addEventListener("hashchange", () => void mayChangeAddress().then((answer) => left.push(answer)), { once: true });
+    location.hash = crypto.randomUUID();
+    await sleep(20);
+    expect([left, dialog.isOpen(), requests]).toEqual([[], true, []]);
+    return left;
+  }
+
+  holdForm(element, gate());
+  await userEvent.type(amount, "500{Enter}");
+  const left = await goBack();
+  gates.shift()?.();
+  await expect.poll(() => gates.length).toBe(1);
+  expect([left, dialog.isOpen()]).toEqual([[], true]);
+  gates.shift()?.();
+  const { body, answer } = await next();
+  await expect.poll(() => [left, dialog.isOpen()]).toEqual([[true], false]);
+  expect(body).toMatchObject({ person: "Анна", amount: 500 });
+  answer({ ok: true });
+
+  dialog.open("Борис");
+  holdForm(element, gate());
+  await userEvent.type(amount, "5о0{Enter}");
+  const stayed = await goBack();
+  gates.shift()?.();
+  await expect.poll(() => stayed).toEqual([false]);
+  expect([host.confirm.mock.calls.length, amount.value]).toEqual([1, "5о0"]);
 });
 
 test.each([

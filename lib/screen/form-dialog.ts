@@ -162,9 +162,12 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const isLeaving = () => form.isSending() && !isAsking();
   const isChanged = () => form.isDirty() || (guard ? guard() : false);
   const isLocked = () => isLeaving() && !options.closesWhileSending;
+  /** Whoever asks a question hears the answer first: then there may be nothing to send. */
+  const preparation = () => (isLocked() ? form.preparation() : undefined);
   const modal = createModal(host, dialog, {
     ...options,
     isLocked,
+    preparation,
     isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && isChanged(),
     closed() {
       if (shown && isFaced && !isChanged()) options.settled?.(shown.subject);

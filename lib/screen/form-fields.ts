@@ -72,18 +72,24 @@ export function fieldsOf(form: HTMLFormElement): Fields {
   };
 }
 
+/** Says what a typed number goes beyond, if anything. */
+export function passedLimit({ type, max, validity }: Field & { max?: string }): string {
+  return type === "number" && validity.rangeOverflow ? `Не больше ${max}` : "";
+}
+
 /**
  * A half typed time or number reads as an empty field, and would be saved as none. What is locked or out of sight counts
  * for nothing, and nobody could finish it there.
  */
 export function demandFinished(form: HTMLFormElement): void {
   const isOpen = (field: Field) => !field.matches(":disabled") && isRendered(field);
-  const isWrong = ({ validity }: Field) => validity.badInput || validity.customError;
+  const isWrong = (field: Field) => field.validity.badInput || field.validity.customError || passedLimit(field);
   const field = [...form.elements].filter(isField).find((each) => isWrong(each) && isOpen(each));
   if (!field) return;
   const unfinished = field.type === "number" ? "Введи число цифрами" : "Заполни поле до конца или очисти его";
   // A date field says itself what is wrong with its text.
-  throw new FieldProblem(field.validity.customError ? field.validationMessage : unfinished, field.name);
+  const problem = field.validity.customError ? field.validationMessage : passedLimit(field);
+  throw new FieldProblem(problem || unfinished, field.name);
 }
 
 function problemLine(form: HTMLFormElement): Element {

@@ -14,6 +14,7 @@ import type { Host } from "../../contracts/host";
 import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
 import { endingOf } from "./answer";
+import { onNextDeparture } from "./departures";
 import { filesOnTheWay } from "./files/making";
 import { type FollowedWrite, followWrite } from "./follow";
 import {
@@ -72,7 +73,10 @@ export interface FormOptions<Values> {
 export interface Form {
   /** Answers whether the write went through. */
   submit(): Promise<boolean>;
+  /** From the press to its end: while the write is prepared, and while it is under way. */
   isSending(): boolean;
+  /** Of the first half, its end: the write has left, or there will be none. Nothing in the second half, and in between. */
+  preparation(): Promise<void> | undefined;
   /** Whether a field differs from what it held at the last `begin` or successful send. */
   isDirty(): boolean;
   /** The fields were filled anew: no problem is shown, nothing is dirty, and a reply still to come is late. */
@@ -84,6 +88,14 @@ export interface Form {
   meet(present: Present): string;
   /** The same with the words of that refusal, also where the record is gone. */
   refuse(message: string, found?: Present | "gone"): void;
+}
+
+/** Of the form between two fillings. */
+interface Turn {
+  sending: boolean;
+  ended: AbortController;
+  preparation?: Promise<void>;
+  endPreparation?(): void;
 }
 
 /** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
@@ -102,7 +114,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       field.dispatchEvent(new Event("change", { bubbles: true }));
   };
   const shared = createSharedFields(element, signal, { parts, restored });
-  const newTurn = () => ({ sending: false, ended: new AbortController() });
+  const newTurn = (): Turn => ({ sending: false, ended: new AbortController() });
   let turn = newTurn();
   let clean = "";
   /** The fields are told of their texts, and nobody types: what is said of the form stays. */
@@ -158,8 +170,19 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     }
   }
 
+  function prepare(own: Turn): void {
+    own.preparation = new Promise((resolve) => {
+      own.endPreparation = () => {
+        own.preparation = undefined;
+        resolve();
+      };
+    });
+  }
+
   function setSending(sending: boolean): void {
     turn.sending = sending;
+    if (sending) prepare(turn);
+    else turn.endPreparation?.();
     setBusy(sending);
     options.onSending?.(sending);
   }
@@ -203,7 +226,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       demandFinished(element);
       values = options.read(fieldsOf(element));
       setSending(true);
-      outcome = await options.send(values);
+      const stopHearing = onNextDeparture(() => own.endPreparation?.());
+      outcome = await options.send(values).finally(stopHearing);
     } catch (error) {
       release();
       tell(own, errorMessage(error, "Ошибка"), error instanceof FieldProblem ? error.fieldName : "");
@@ -240,6 +264,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
 
   function begin(): void {
     turn.ended.abort();
+    turn.endPreparation?.();
     turn = newTurn();
     setSending(false);
     clearProblem(element);
@@ -262,6 +287,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   return {
     submit: () => submit(),
     isSending: () => turn.sending,
+    preparation: () => turn.preparation,
     isDirty: () => contents() !== clean,
     begin,
     markClean,

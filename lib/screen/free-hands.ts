@@ -14,6 +14,7 @@ const LOOK_MS = 200;
 const LOOKS = 3;
 
 let typesUntil = 0;
+let pressedAt = Number.NEGATIVE_INFINITY;
 
 /** Between two fields nothing has the focus, and the first one's `change` may ask just then. */
 let isOnTheWay = false;
@@ -40,7 +41,21 @@ addEventListener(
   ({ target }) => takesText(target) && target !== document.activeElement && comeToField(),
   true,
 );
-addEventListener("click", ({ target }) => (takesText(target) ? comeToField() : endTyping()), true);
+addEventListener(
+  "click",
+  ({ target }) => {
+    if (takesText(target)) return comeToField();
+    endTyping();
+    // An answer leads back to where the person was.
+    if (!isQuestionOpen()) pressedAt = performance.now();
+  },
+  true,
+);
+// The field that a press has opened, such as that for a check's new sum, is there to be typed into.
+addEventListener("focusin", ({ target }) => {
+  const isOpened = performance.now() - pressedAt < ARRIVAL_MS;
+  if (isOpened && takesText(target)) typesUntil = performance.now() + REST_MS;
+});
 addEventListener("keydown", ({ key }) => ["Enter", "Escape"].includes(key) && endTyping(), true);
 // Once the screen's own keys are through: in a list, Enter leads to the next field.
 addEventListener("keydown", ({ key, target }) => {

@@ -8,6 +8,7 @@
 import type { Host } from "../../contracts/host";
 import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
 import { holdPlace, WORK_DONE } from "../dom/hold-place";
+import type { Form } from "./form";
 import { hearOfAddresses } from "./kept-dialogs";
 import { askBeforeUnload, type UnloadHost } from "./unload";
 
@@ -16,6 +17,8 @@ export type ModalHost = Pick<Host, "confirm"> & UnloadHost;
 export interface ModalOptions {
   /** While true, nothing that the person does in the dialog closes it. */
   isLocked?(): boolean;
+  /** While what was typed is being made into a write, its end. Another address waits for it. */
+  preparation?(): Promise<void> | undefined;
   /** While true, closing asks first, and so do another address and a reload. */
   isDirty?(): boolean;
   discardQuestion?: string;
@@ -44,8 +47,9 @@ export const DISCARD_QUESTION = "Закрыть без сохранения? В�
 /** For a form that stands in its screen, before it shows another record. False when the person would rather keep what is typed. */
 export async function mayDiscard(
   { confirm }: Pick<Host, "confirm">,
-  form: { isDirty(): boolean; isSending(): boolean },
+  form: Pick<Form, "isDirty" | "isSending"> & Partial<Pick<Form, "preparation">>,
 ): Promise<boolean> {
+  await form.preparation?.();
   return form.isSending() || !form.isDirty() || confirm(DISCARD_QUESTION);
 }
 
@@ -117,6 +121,9 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
    */
   function giveWay(address?: string): Promise<boolean> | undefined {
     if (signal.aborted || opening?.address === address) return undefined;
+    const asked = opening;
+    const preparation = options.preparation?.();
+    if (preparation) return preparation.then(() => (opening === asked && giveWay(address)) || true);
     if (wouldLose()) return dismiss();
     close();
     return undefined;

@@ -3,6 +3,7 @@ import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { ADDON_CATEGORY_LABELS } from "../../lib/domain/addon-catalogue";
+import { citiesText } from "../../lib/domain/counts";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { stripHtml } from "../../lib/screen/look/figures";
 import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
@@ -18,7 +19,7 @@ const PLACEHOLDERS: Readonly<Record<AddonCategory, Html>> = {
 
 function stateHtml({ active, scope, enabled_city_count }: CatalogueProduct): Html {
   if (!active) return chipHtml("В архиве");
-  return chipHtml(scope === "network" ? `${enabled_city_count} городов` : "Активен", "good");
+  return chipHtml(scope === "network" ? citiesText(enabled_city_count) : "Активен", "good");
 }
 
 function buttonsHtml({ id, active }: CatalogueProduct, isHistoryOpen: boolean): HtmlValue {

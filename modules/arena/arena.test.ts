@@ -1,6 +1,7 @@
 // The mounted page: its reads, the actions on duels, and who may do what.
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { DuelSeasonsReply } from "../../contracts/arena-league";
 import { ANNA, GLEB, MARYA, openArena, SOFYA, TIMUR } from "../../server/arena/arena.fixture";
 import { answer, answerPrompt, cardOf, enter, find, has, mountArena, PATIENTLY, press, textOf } from "./arena.fixture";
 
@@ -207,6 +208,24 @@ test("while the season has no finals, those that the history shows instead can b
   await press('[data-duels-section="history"]');
   await press(`[data-duel-rematch="${id}"]`);
   await expect.poll(() => textOf(".arena-review"), PATIENTLY).toContain("250 ₽ с каждого");
+});
+
+test("a duel that is decided after its season's end stands in the history, and can be called off there", async () => {
+  const far = openArena();
+  const earlier = await far.pair(MARYA, GLEB);
+  await far.act(earlier, "cancel", { reason: "Дождь" });
+  const id = await far.pair(ANNA, TIMUR);
+  const { items } = await far.get<DuelSeasonsReply>("owner", "/api/work-day/duels/seasons");
+  far.wait(1);
+  await far.post("owner", `/api/work-day/duels/seasons/${items[0]?.id}/action`, { action: "finish" });
+  far.wait(1);
+  await far.act(id, "finish");
+  await mountArena("manager", far);
+  await press('[data-duels-section="history"]');
+  await press(`[data-duel-cancel-final="${id}"]`);
+  await answerPrompt("Лишний ноль");
+  await expect.poll(() => textOf("[data-arena-history-row]"), PATIENTLY).toContain("Причина: Лишний ноль");
+  expect(has(`[data-key="${earlier}"]`)).toBe(true);
 });
 
 test("a closed day has no form, and says why", async () => {

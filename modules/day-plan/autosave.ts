@@ -35,6 +35,8 @@ function noteFailure(state: DayPlanEditorState, id: string, error: unknown): voi
     Object.assign(state, { pending: null, approvalReadStale: true });
     return;
   }
+  // What could not be saved is not approved either.
+  state.approvalAsked = null;
   const refusal = error instanceof PlanRefusal ? error : undefined;
   const inputName = error instanceof InvalidField ? error.inputName : undefined;
   state.failure = { id, message: failureText(error), inputName };
@@ -77,8 +79,22 @@ async function sendDrafts(state: DayPlanEditorState): Promise<boolean> {
     const [id, draft] = next;
     await send(state, id, () => snapshotCommand(state, plan, id, draft));
   }
+  await sendApproval(state);
   return !state.failure && !state.drafts.size;
 }
+
+/** Of the plan with everything in it that was unsaved at the press. */
+async function sendApproval(state: DayPlanEditorState): Promise<void> {
+  const { plan, approvalAsked: approved } = state;
+  if (!plan || !isApprovalDue(state) || approved === null) return;
+  state.approvalAsked = null;
+  const { contentSha256 } = plan.header.regionalApproval;
+  const body = commandBody(state, "set_regional_approval", { approved, contentSha256 });
+  await send(state, "approval", () => ({ id: "approval", body, ...baselineOf(plan) }));
+}
+
+const isApprovalDue = (state: DayPlanEditorState) =>
+  state.approvalAsked !== null && !state.drafts.size && isLaneOpen(state);
 
 export function cancelAutosave(state: DayPlanEditorState): void {
   clearTimeout(state.timer);
@@ -98,7 +114,7 @@ export async function flush(state: DayPlanEditorState): Promise<boolean> {
   cancelAutosave(state);
   while (state.running) await state.running;
   if (state.composing || state.conflict || state.pending) return false;
-  if (!nextDraft(state) || !isLaneOpen(state)) return !state.drafts.size;
+  if (!isLaneOpen(state) || !(nextDraft(state) || isApprovalDue(state))) return !state.drafts.size;
   return runInLane(state, () => sendDrafts(state));
 }
 

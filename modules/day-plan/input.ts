@@ -25,6 +25,8 @@ export function editDraft(state: DayPlanEditorState, id: string, name: string, t
   if (name === "plannedEndLocal") draft.autoEnd = false;
   if (name === "teamPlan" || name === "pdPlan") delete draft.values.cityPlan;
   draft.values[name] = text;
+  // Whatever is changed after the press takes the approval back.
+  if (id !== "summary") state.approvalAsked = null;
 
   state.errors.delete(id);
   // A conflict, and a command without an answer, are not mended by typing.

@@ -35,6 +35,7 @@ async function confirm(state: DayPlanEditorState, pending: DayPlanPending, after
 /** The draft stays, and is not sent again until the person edits it or asks for that. */
 function release(state: DayPlanEditorState, { id }: DayPlanPending, message: string): void {
   state.pending = null;
+  state.approvalAsked = null;
   if (state.drafts.has(id)) state.errors.set(id, { id, message });
   showFirstError(state);
 }

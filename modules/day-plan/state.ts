@@ -148,6 +148,9 @@ export interface DayPlanEditorState {
   accessDenied: boolean;
   approvalReadStale: boolean;
 
+  /** Pressed while something was unsaved: it goes out once the server holds the plan that stood there. */
+  approvalAsked: boolean | null;
+
   // What is open
   /** The warning line above the plan. */
   cardError: string;
@@ -219,6 +222,7 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     workdayError: "",
     accessDenied: false,
     approvalReadStale: false,
+    approvalAsked: null,
     cardError: "",
     closePrompt: false,
     deletePrompt: "",
@@ -274,7 +278,8 @@ export function editable(state: DayPlanEditorState, plan = state.plan): boolean 
 
 /** Something that the server has not confirmed would be left behind. */
 export function hasUnconfirmed(state: DayPlanEditorState): boolean {
-  return Boolean(state.pending || state.failure || state.drafts.size || state.replacement);
+  const { pending, failure, drafts, replacement, approvalAsked } = state;
+  return Boolean(pending || failure || drafts.size || replacement || approvalAsked !== null);
 }
 
 const ADDITION = "add:";

@@ -41,14 +41,18 @@ export function editorApproval(state: DayPlanEditorState): (ApprovalView & { ena
   if (!plan) return undefined;
   const isDirty = Boolean(state.drafts.size || state.replacement || state.calculationConfirm);
   const hasFailure = Boolean(state.failure) || state.conflict;
+  const isPressed = state.approvalAsked !== null || pending?.body.command === "set_regional_approval";
   const view = approvalOf(plan, {
     isDirty,
     hasFailure,
     isStale: state.approvalReadStale,
     isDenied: state.accessDenied,
-    isBeingChanged: pending?.body.command === "set_regional_approval" && !hasFailure,
+    isBeingChanged: isPressed && !hasFailure,
   });
-  const isBusy = Boolean(state.running || pending) || state.composing;
   const mayApprove = editable(state) && plan.capabilities.canApprove && isSameActor(state);
-  return { ...view, enabled: view.isCurrent && mayApprove && !isDirty && !isBusy && !hasFailure };
+  // What is only being saved holds no press up, except without a network: the editor may close long before that is back.
+  const isOpenWork = Boolean(state.replacement || state.calculationConfirm) || state.composing;
+  const isUnsaved = Boolean(state.drafts.size || pending);
+  const isHeldUp = isPressed || isOpenWork || (isUnsaved && !navigator.onLine);
+  return { ...view, enabled: view.isCurrent && mayApprove && !isHeldUp && !hasFailure };
 }

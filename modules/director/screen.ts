@@ -104,8 +104,16 @@ export default defineScreen({
     });
 
     return {
-      open() {
+      open({ params }) {
         isOpen = true;
+        const asked = params.get("tab");
+        if (asked) {
+          const view = normalizeDirView(asked);
+          choice.view = view;
+          persistDirView(view);
+          // It would undo the next choice at a reload.
+          history.replaceState(history.state, "", "#dir");
+        }
         choice.view ??= storedDirView();
         choice.month = running.follow(choice.month, hasText());
         paintDirector();

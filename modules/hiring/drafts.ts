@@ -12,6 +12,7 @@ import type { HiringDraft } from "../../contracts/outbox";
 import { html } from "../../lib/dom/html";
 import { paint, paintStatus } from "../../lib/dom/paint";
 import { cityDateIso } from "../../lib/domain/dates";
+import { formatPhone } from "../../lib/domain/phone";
 import { newClientKey } from "../../lib/net/client-key";
 import { onServerClock } from "../../lib/net/server-clock";
 import { asText, errorMessage } from "../../lib/parse";
@@ -64,9 +65,8 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   paint(box, html`<label class="field"><span class="field-label">Черновики на телефоне</span></label>`);
   box.firstElementChild?.append(chooser);
   box.append(status);
-  const head = form.querySelector(".dialog-head");
-  if (head) head.after(box);
-  else (form.querySelector(".editor-body") ?? form).prepend(box);
+  // Below the fields, which would slide from under a hand otherwise.
+  form.querySelector(".editor-body")?.append(box);
 
   let opening: Opening | undefined;
   /** A restore never reads a draft in the middle of its write, and a clear never comes before a save. */
@@ -96,10 +96,15 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   }
 
   function offer({ saved, key }: Opening): void {
-    const labelOf = ({ name, phone }: Values) => asText(name).trim() || asText(phone) || "Незаконченная запись";
+    const labelOf = ({ name, phone }: Values) =>
+      asText(name).trim() || formatPhone(asText(phone)) || "Незаконченная запись";
     const options = [...saved].map(([draftKey, draft]) => new Option(labelOf(draft), draftKey));
     chooser.replaceChildren(new Option("Новая запись", ""), ...options);
     chooser.value = saved.has(key) ? key : "";
+    box.classList.toggle(
+      "has-others",
+      [...saved.keys()].some((other) => other !== key),
+    );
   }
 
   function isOutdated({ fields: { scheduledDate }, savedAt }: HiringDraft): boolean {
@@ -185,12 +190,6 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     opening = isEnabled ? { ...own, ...fresh } : undefined;
   }
 
-  /** The drafts come above the field that somebody has begun with, which a low window's foot would cover then. */
-  function keepFieldInSight(): void {
-    const { activeElement } = document;
-    if (activeElement && form.contains(activeElement)) activeElement.scrollIntoView({ block: "nearest" });
-  }
-
   async function attach(): Promise<void> {
     const own = opening;
     if (!own || !isCurrent(own) || own.isSending) return;
@@ -221,7 +220,6 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
       return `Черновики недоступны: ${message}. Поля остаются в форме`;
     });
     own.isReady = own.city === city;
-    if (isCurrent(own)) keepFieldInSight();
   }
 
   function choose(): void {
@@ -254,6 +252,8 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     Object.assign(own, { intent, isSending: true });
     const outcome = await send(own.key);
     if (outcome.kind === "accepted" || outcome.kind === "queued") await clear(own, own.key);
+    // What was on the device until the server refused it has taken its draft along.
+    else void store(own);
     own.isSending = false;
     return outcome;
   }

@@ -2,6 +2,7 @@
 
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
 import { cityWallClockToMs } from "../../lib/domain/dates";
+import { formatPhone } from "../../lib/domain/phone";
 import { serverNow } from "../../lib/net/server-clock";
 import { readStoredJson, writeStoredJson } from "../../lib/storage";
 import type { Hiring, Part } from "./context";
@@ -23,7 +24,11 @@ export function dueInterviews(interviews: readonly InterviewRecord[], zone: stri
   return interviews.filter(isOpen).flatMap(({ id, scheduledDate, time, name, phone }) => {
     const minutes = (cityWallClockToMs(scheduledDate, time, zone) - now) / MINUTE_MS;
     if (!(minutes > 0 && minutes <= REMINDER_LEAD_MIN)) return [];
-    return { key: `${id}|${scheduledDate}|${time}`, title: "Собеседование через час", facts: [time, name, phone] };
+    return {
+      key: `${id}|${scheduledDate}|${time}`,
+      title: "Собеседование через час",
+      facts: [time, name, formatPhone(phone)],
+    };
   });
 }
 
@@ -33,7 +38,7 @@ export function dueCallbacks(leads: readonly LeadRecord[], zone: string, now: nu
     if (status !== "callback" || !callbackAt) return [];
     const [date = "", time = ""] = callbackAt.split(/[T ]/);
     if (!(cityWallClockToMs(date, time, zone) <= now)) return [];
-    return { key: `${id}|${callbackAt}`, title: "Пора перезвонить", facts: [name, phone] };
+    return { key: `${id}|${callbackAt}`, title: "Пора перезвонить", facts: [name, formatPhone(phone)] };
   });
 }
 

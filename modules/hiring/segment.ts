@@ -18,7 +18,8 @@ export function createSegment(hiring: Hiring, switchTo: (route: string) => void)
   function paint(): void {
     const date = host.city.today();
     const today = hiring.interviews.data?.interviews.filter(
-      ({ scheduledDate, status }) => scheduledDate === date && (status === "planned" || status === "confirmed"),
+      // As the tile and the list below count them.
+      ({ scheduledDate, status }) => scheduledDate === date && status !== "cancelled",
     ).length;
     const leads = hiring.leads.data?.leads.length;
     patch(

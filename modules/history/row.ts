@@ -21,6 +21,7 @@ import { parseTimestamp } from "../../lib/domain/dates";
 import { boardRowHtml, groupHeadHtml } from "../../lib/screen/look/board";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { toneClass } from "../../lib/screen/look/tone";
+import { pluralize } from "../../lib/text";
 import { previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
 import { openLabelOf, recordLabelOf } from "./wording";
@@ -42,7 +43,9 @@ export function cityNameOf(event: Pick<ToldEvent, "city">, cities: Cities): stri
 }
 
 export function savesText({ _rawEvents }: ShownEvent): string {
-  return _rawEvents.length > 1 ? `${_rawEvents.length} исходных автосохранения` : "";
+  return _rawEvents.length > 1
+    ? `${_rawEvents.length} ${pluralize(_rawEvents.length, "исходное автосохранение", "исходных автосохранения", "исходных автосохранений")}`
+    : "";
 }
 
 export function keyOf({ _rawEvents, id }: ShownEvent): string {

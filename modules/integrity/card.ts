@@ -12,6 +12,7 @@ import { sectionHtml } from "../../lib/screen/look/inspector";
 import { avatarHtml } from "../../lib/screen/look/person";
 import { queueCardHtml } from "../../lib/screen/look/queue-card";
 import { beforeAfterHtml } from "../../lib/screen/look/timeline";
+import { OWNERS } from "../../lib/settings";
 import { type Centre, mayReview, type ReviewKind } from "./centre";
 import { changedText, issueRows, minorMoney, momentText } from "./changes";
 import { type Issue, type IssueReview, isClosed, recordNameOf } from "./issue";
@@ -136,7 +137,7 @@ function evidenceHtml(issue: Issue, rows: readonly ChangeRow[], { cities }: Card
         status === "submitted" &&
         reviewHtml(
           submission,
-          "Отправлено Леранту и Зорвике",
+          `Отправлено ${OWNERS.toBoth}`,
           html`Разбор получен и ожидает решения.${submission.reason && html` <q>${typed(submission.reason)}</q>`}`,
           "Региональный руководитель",
           zone,

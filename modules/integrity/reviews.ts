@@ -9,6 +9,7 @@ import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
 import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
 import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
+import { OWNERS } from "../../lib/settings";
 import type { ReviewKind } from "./centre";
 import { type Issue, recordNameOf } from "./issue";
 
@@ -41,10 +42,10 @@ const DIALOGS: Readonly<Record<ReviewKind, Dialog>> = {
   submit: {
     path: "submit",
     title: "Отправить разбор",
-    detail: "Опиши, что произошло. Разбор увидят Лерант и Зорвика; до их решения случай останется в открытой очереди.",
+    detail: `Опиши, что произошло. Разбор увидят ${OWNERS.both}; до их решения случай останется в открытой очереди.`,
     okText: "Отправить на проверку",
     tone: "neutral",
-    success: "Разбор отправлен Леранту и Зорвике",
+    success: `Разбор отправлен ${OWNERS.toBoth}`,
   },
   reopen: {
     path: "reopen",

@@ -110,7 +110,7 @@ function planReasons(city: City): (Reason | false)[] {
       kind: "people",
     },
     blockers > 0 &&
-      unresolved === 0 && { code: "plan_blockers", text: `В плане ${formatCount(blockers)} замечаний`, kind: "plan" },
+      unresolved === 0 && { code: "plan_blockers", text: `Замечаний в плане: ${formatCount(blockers)}`, kind: "plan" },
     !plan.firstDay.isComplete && { code: "plan_pd", text: "План ПД заполнен не полностью", kind: "plan" },
   ];
 }

@@ -14,7 +14,7 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { createRead } from "../../lib/screen/read";
-import { withSum } from "../../lib/text";
+import { pluralize, withSum } from "../../lib/text";
 import { canManagePayouts, type Payroll } from "./context";
 import { parseHistory } from "./replies";
 import { paidWhenHtml } from "./status";
@@ -37,7 +37,7 @@ function listHtml({ items }: PayoutHistory, mayEdit: boolean): Html {
 }
 
 function countText({ items: { length }, total }: PayoutHistory): string {
-  return `${length} выплат · ${money(total)}`;
+  return `${length} ${pluralize(length, "выплата", "выплаты", "выплат")} · ${money(total)}`;
 }
 
 /** Answers the opener, which resolves once the list is drawn. The month is the screen's, unless another one is asked for. */

@@ -206,6 +206,8 @@ export default defineScreen({
     return {
       openPaymentContext: createPaymentContext(region, month.settled),
       open(visit) {
+        const asked = visit.params.get("tab") ?? "";
+        if (isRegionView(asked)) selection.view = asked;
         openPart()?.enter?.();
         repaint();
         return read({ visit });

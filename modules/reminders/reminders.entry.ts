@@ -11,9 +11,10 @@ import { globals } from "../../lib/globals";
 import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { asRecord, asRecords, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
-import { answerTo } from "../../lib/screen/answer";
+import { answerTo, endingOf } from "../../lib/screen/answer";
 import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
+import { presentWrites } from "../../lib/screen/follow";
 import { createForm } from "../../lib/screen/form";
 import { fieldOf } from "../../lib/screen/form-fields";
 import { mayDiscard } from "../../lib/screen/modal";
@@ -45,6 +46,7 @@ declare global {
 
 const PATH = "/api/reminders";
 const UNREAD = "Сначала обновите напоминания";
+const STILL_WAITS = "Ожидает подтверждения предыдущего изменения";
 
 type List = Pick<RemindersReply, "items"> & { protocol: number };
 
@@ -84,6 +86,7 @@ export default defineEntry({
     let edit: Edit | undefined;
     let isDraftAsked = false;
     let kept: List | undefined;
+    let lastChange: Promise<unknown> = Promise.resolve();
 
     const list = createRead<List>(
       {
@@ -117,6 +120,24 @@ export default defineEntry({
       if (![0, 1].includes(list.data.protocol)) throw new Error("Обновите приложение перед отправкой");
     }
 
+    /** The next change stands on what the last one has made of the reminder. False where that has to wait for the network. */
+    async function isSettled(id: string): Promise<boolean> {
+      const own = await presentWrites(host, { path: `${PATH}/${encodeURIComponent(id)}` });
+      const waiting = own.filter(({ state }) => state === "waiting");
+      const endings = await Promise.all(waiting.map(({ key }) => endingOf(host, key, AT_ONCE_MS)));
+      return endings.every(Boolean);
+    }
+
+    /** One after the other, whichever buttons they were pressed with. */
+    function sendChange(id: string, action: "edit" | "toggle" | "delete", bodyOf: () => object): Promise<Outcome> {
+      const sending = lastChange.then(async () => {
+        if (isQueued()) await isSettled(id);
+        return send(`${PATH}/${encodeURIComponent(id)}/${action}`, bodyOf(), `reminder-${action}`, id);
+      });
+      lastChange = sending.catch(() => undefined);
+      return sending;
+    }
+
     function send(path: string, body: object, kind: ReminderWrite, about?: string): Promise<Outcome> {
       if (!isQueued()) return command.send({ path, body, about });
       return command.send({
@@ -125,7 +146,7 @@ export default defineEntry({
         about,
         async enqueue(stamped) {
           const offline = await globals.reminderOffline?.();
-          if (!offline) throw new Error("Раздел не загрузился. Попробуйте ещё раз");
+          if (!offline) throw new Error("Раздел не загрузился. Попробуй ещё раз");
           return offline.enqueueReminder(path, stamped, kind);
         },
       });
@@ -172,8 +193,9 @@ export default defineEntry({
       send({ reminder, edit: changed }) {
         if (!isQueued()) return send(PATH, directBody(reminder), "reminder-create");
         if (!changed) return send(PATH, reminder, "reminder-create");
-        const { id, expectedCurrent } = changed;
-        return send(`${PATH}/${encodeURIComponent(id)}/edit`, { ...reminder, expectedCurrent }, "reminder-edit", id);
+        const { id } = changed;
+        const current = () => (edit?.id === id ? edit : changed).expectedCurrent;
+        return sendChange(id, "edit", () => ({ ...reminder, expectedCurrent: current() }));
       },
       success: false,
       async done(outcome, { values: { shown, draft, edit: edited } }) {
@@ -222,6 +244,7 @@ export default defineEntry({
     }
 
     async function startEdit(id: string): Promise<void> {
+      if (isQueued() && !(await isSettled(id))) throw new Error(STILL_WAITS);
       const expectedCurrent = reminderOf(id)?.offlineState;
       if (!expectedCurrent || !isQueued()) throw new Error(UNREAD);
       if (!(await mayDiscard(host, form))) return;
@@ -243,10 +266,11 @@ export default defineEntry({
       waits: string,
     ): Promise<void> {
       demandProtocol();
-      const expectedCurrent = reminderOf(id)?.offlineState;
-      if (isQueued() && !expectedCurrent) throw new Error(UNREAD);
-      const body = isQueued() ? { ...own, expectedCurrent } : own;
-      const sent = await send(`${PATH}/${encodeURIComponent(id)}/${action}`, body, `reminder-${action}`, id);
+      const sent = await sendChange(id, action, () => {
+        const expectedCurrent = reminderOf(id)?.offlineState;
+        if (isQueued() && !expectedCurrent) throw new Error(UNREAD);
+        return isQueued() ? { ...own, expectedCurrent } : own;
+      });
       const outcome = await answerTo(host, sent, AT_ONCE_MS);
       report(host, outcome, done, waits);
       // After a refusal the next press stands on what is there now.
@@ -288,6 +312,8 @@ export default defineEntry({
       if (!kind?.startsWith("reminder-")) return;
       const { reminderId } = asRecord(receipt.offlineReceipt);
       const { items: present } = parseList({ items: [receipt.reminder] });
+      const expectedCurrent = present[0]?.offlineState;
+      if (edit && edit.id === reminderId && expectedCurrent) edit = { id: edit.id, expectedCurrent };
       list.amend((held) => ({
         ...held,
         items: held.items.flatMap((item) => (item.id === reminderId ? present : item)),

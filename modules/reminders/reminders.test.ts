@@ -157,6 +157,33 @@ test("a second press stands on the first, although the list could not be read in
   await expect.poll(waiting).toBe("");
 });
 
+test("whoever corrects, switches off or deletes a reminder before its last change is answered is not refused", async () => {
+  const { server, stored, toasts } = await openReminders();
+  const tap = (mark: string) => control("Сверить кас", mark)?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  const title = () => find("#remFormTitle").textContent;
+  const kept = async () => (await stored()).find(({ text }) => text.includes("Сверить кас"));
+  server.switches.delay({ method: "POST", path: /reminders/ }, 300);
+  tap("[data-rem-edit]");
+  await expect.poll(title).toBe("Изменить напоминание");
+  await type("Текст", "Сверить касу");
+  await type("Время", "20:15");
+  await press("Сохранить изменения");
+  await expect.poll(title).toBe("Новое напоминание");
+  tap("[data-rem-edit]");
+  await expect.poll(typedText).toBe("Сверить касу");
+  await type("Текст", "Сверить кассу вечером");
+  tap("[data-rem-toggle]");
+  await press("Сохранить изменения");
+  await expect
+    .poll(kept, { timeout: 5000 })
+    .toMatchObject({ text: "Сверить кассу вечером", timeHm: "20:15", enabled: false });
+  tap("[data-rem-toggle]");
+  tap("[data-rem-del]");
+  find("#confirmOkBtn").click();
+  await expect.poll(kept, { timeout: 5000 }).toBeUndefined();
+  expect([waiting(), toasts.filter((text) => /на сервере|другими данными/.test(text))]).toEqual(["", []]);
+});
+
 test("a draft is there again after a reload; without a read of the last 24 hours nothing is taken offline", async () => {
   const { server } = await openReminders();
   await type("Текст", "Недописанное");

@@ -1,5 +1,6 @@
 // The form's fields as a reminder: for the server, and back from what the server or a draft holds.
 import type { ReminderBody, ReminderKind, ReminderRecord, ReminderState } from "../../contracts/reminders";
+import { nextFireLocal } from "../../lib/domain/reminder-words";
 import { asText, isRecord } from "../../lib/parse";
 import type { Fields } from "../../lib/screen/form-fields";
 
@@ -82,12 +83,6 @@ export function directBody(reminder: Required<ReminderBody>): Partial<ReminderBo
   return { text, kind, tzOffsetMin, count, ...own[kind] };
 }
 
-/** By the reminder's own clock. */
-function localTime({ nextFireUtc, tzOffsetMin }: ReminderState): string {
-  const moment = Date.parse(`${nextFireUtc.replace(" ", "T")}:00Z`) - tzOffsetMin * 60_000;
-  return Number.isNaN(moment) ? "" : new Date(moment).toISOString().slice(0, 16);
-}
-
 export function typedOf(state: ReminderState): Typed {
   const { text, kind, timeHm, weekday, monthDay, intervalMin, countLeft } = state;
   return {
@@ -97,7 +92,7 @@ export function typedOf(state: ReminderState): Typed {
     weekday: asTyped(weekday),
     monthDay: asTyped(monthDay),
     intervalMin: asTyped(intervalMin),
-    onceLocal: kind === "once" ? localTime(state) : "",
+    onceLocal: kind === "once" ? nextFireLocal(state) : "",
     count: asTyped(countLeft),
   };
 }

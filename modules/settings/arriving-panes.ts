@@ -88,7 +88,7 @@ export function createArrivingPanes(host: Host) {
     if (!isHere(tab)) {
       const hasCome = await host.load(entry);
       if (opened === tab) {
-        const problem = html`<p class="field-error" role="alert">Не удалось загрузить раздел. Откройте вкладку ещё раз.</p>`;
+        const problem = html`<p class="field-error" role="alert">Не удалось загрузить раздел. Открой вкладку ещё раз.</p>`;
         paint(place, hasCome ? html`` : problem);
         show();
       }

@@ -11,6 +11,7 @@ import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { emptyBlock, listBlock, noteBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
 import { ranking, tally } from "../../lib/screen/rail-figures";
+import { pluralize } from "../../lib/text";
 
 /** The week's cells are keyed "<date>|<time>"; several people can be booked into one. */
 function cellsOf(slots: unknown) {
@@ -57,7 +58,9 @@ function calls(slots: unknown) {
 
 function load(slots: unknown) {
   const people = shiftsPerPerson(slots);
-  const rows = people.slice(0, 6).map(([name, count]): Row => [typed(name), `${count} смен`]);
+  const rows = people
+    .slice(0, 6)
+    .map(([name, count]): Row => [typed(name), `${count} ${pluralize(count, "смена", "смены", "смен")}`]);
   return rows.length ? listBlock("Нагрузка по людям", people.length, rows) : emptyBlock("Нагрузка по людям");
 }
 

@@ -443,6 +443,9 @@ test("a new template saved twice is one template, and applying it replaces the n
   await press("Новый шаблон");
   await type("Название", "Проба");
   await type("Вс 12:00", "25");
+  await click("#shiftTemplateForm [type=submit]");
+  await until(() => textOf("#shiftTemplateForm [data-form-problem]") === "Не больше 20");
+  await type("Вс 12:00", "20");
   expect(await save("shiftTemplate")).toBeUndefined();
   await until(() => all("#shiftTemplatesList [data-template-edit]").length === 3);
   all("#shiftTemplatesList [data-template-edit]")[2]?.click();
@@ -454,10 +457,10 @@ test("a new template saved twice is one template, and applying it replaces the n
   ];
   expect(templatesOf(home).slice(2)).toMatchObject([{ name: "Проба", cells }]);
 
-  await until(() => textOf("#shiftTemplatesList")?.includes("2 ячеек · 21 мест"));
+  await until(() => textOf("#shiftTemplatesList")?.includes("2 ячейки · мест: 21"));
   await press("Применить");
   await press("Да");
-  await until(() => toasts.includes("Норма недели задана: 2 ячеек"));
+  await until(() => toasts.includes("Норма недели задана: 2 ячейки"));
   expect([weekOf(home, MONDAY).norm, slotsOfWeek(home, MONDAY).length]).toEqual([cells, booked]);
   await press("Удалить");
   await confirmDeletion();

@@ -1,9 +1,11 @@
+import type { Host } from "../../contracts/host";
 import type { ShiftSlot } from "../../contracts/shifts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { cityFacts } from "../../lib/domain/city";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
 import { employeesCalled, onlyOneCalled } from "../../lib/domain/roster";
 import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
@@ -14,6 +16,7 @@ import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { isFailed, refusal, report } from "../../lib/screen/outcome";
+import { readPhone } from "../../lib/screen/phone-field";
 import type { Board } from "./context";
 import { createDayMark } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
@@ -35,11 +38,10 @@ const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline
 const CHANGED = "Изменения сохранены";
 const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
 
-function readSlot(fields: Fields) {
+function readSlot(fields: Fields, { state, city }: Host) {
   const name = fields.text("name", "Укажи имя");
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
-  return { name, phone: phone.value, status: fields.text("status"), slot_time: fields.text("slot_time") };
+  const phone = readPhone(fields, state.cities, city.code());
+  return { name, phone, status: fields.text("status"), slot_time: fields.text("slot_time") };
 }
 
 /** One that waits is on no board yet, so a colleague's equal one is easily booked again. Namesakes are for the server to judge. */
@@ -88,7 +90,7 @@ export function createSlotEditor(board: Board) {
   const dialog = createFormDialog<Editing, ReturnType<typeof readSlot>>(host, elements.shiftSlotDialog, {
     fill,
     read(fields) {
-      const slot = readSlot(fields);
+      const slot = readSlot(fields, host);
       // Many a newcomer's card has no more than a first name.
       const isWhole = slot.name === stored.name || globals.findEmployeeByName(slot.name) !== null;
       const called = isWhole ? [] : employeesCalled(board.roster(), slot.name);
@@ -138,7 +140,8 @@ export function createSlotEditor(board: Board) {
   }
 
   function showCallLink(): void {
-    const href = telHref(field("phone").value);
+    const { country } = cityFacts(host.state.cities, host.city.code());
+    const href = telHref(validatePhone(field("phone").value, country).value);
     elements.shiftSlotCall.hidden = !href;
     elements.shiftSlotCall.href = href;
   }

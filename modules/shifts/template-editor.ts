@@ -41,8 +41,8 @@ function readTemplate(fields: Fields) {
   const name = fields.text("name", "Введи название");
   const cells = SHIFT_TIMES.flatMap((slotTime) =>
     WEEKDAYS_SHORT.flatMap((_, weekday): ShiftTemplateCell[] => {
-      const typed = Math.floor(Number(fields.text(cellName(weekday, slotTime))));
-      return typed > 0 ? [{ weekday, slotTime, capacity: Math.min(MAX_CAPACITY, typed) }] : [];
+      const capacity = Math.floor(Number(fields.text(cellName(weekday, slotTime))));
+      return capacity > 0 ? [{ weekday, slotTime, capacity }] : [];
     }),
   );
   return { name, note: fields.text("note"), cells };

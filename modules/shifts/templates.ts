@@ -19,10 +19,13 @@ import { presentWrites } from "../../lib/screen/follow";
 import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { createModal } from "../../lib/screen/modal";
 import { createRead } from "../../lib/screen/read";
+import { pluralize } from "../../lib/text";
 import type { Board } from "./context";
 import { createTemplateEditor, type Templates } from "./template-editor";
 import type { Week } from "./week";
 import { isAbout, type ShiftCommand } from "./writes";
+
+const cellsText = (count: number) => `${count} ${pluralize(count, "ячейка", "ячейки", "ячеек")}`;
 
 const OUTBOX_PATIENCE_MS = 1000;
 
@@ -42,7 +45,7 @@ function parseTemplate(row: Record<string, unknown>): ShiftTemplate {
 }
 
 function cardHtml({ id, name, note, cells }: ShiftTemplate, hasWeek: boolean): Html {
-  const size = `${cells.length} ячеек · ${sumOf(cells, ({ capacity }) => capacity)} мест`;
+  const size = `${cellsText(cells.length)} · мест: ${sumOf(cells, ({ capacity }) => capacity)}`;
   return html`<article class="shift-template" data-key="${id}" data-template="${id}"${rowName(name)}>
     <div><b data-i18n-skip>${name}</b>${note && html`<p class="caption" data-i18n-skip>${note}</p>`}<p class="note">${size}</p></div>
     <div class="toolbar">
@@ -137,7 +140,7 @@ export function createTemplates(board: Board) {
         current: { template: template._offlineCurrent, capacity: week.normBaseline },
         title: "Применение шаблона",
       },
-      ({ applied }) => `Норма недели задана: ${asNumber(applied)} ячеек`,
+      ({ applied }) => `Норма недели задана: ${cellsText(asNumber(applied))}`,
     );
   }
 

@@ -18,6 +18,7 @@ import { tileHtml } from "../../lib/screen/look/figures";
 import type { Tone } from "../../lib/screen/look/tone";
 import { createModal } from "../../lib/screen/modal";
 import { readStored, writeStored } from "../../lib/storage";
+import { pluralize } from "../../lib/text";
 import type { Board, WeekView } from "./context";
 import { type ShiftWeekSummary, summarize } from "./summary";
 import { faceHtml, SFB_STATUS_SHORT } from "./views/chips";
@@ -78,7 +79,8 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
     const reason = key === "risk" && html`<span>${SFB_STATUS_SHORT[status] ?? status}</span> · `;
     return person(name, html`${reason}<span>${formatShortDate(slot_date)}</span>`, callHtml(phone));
   };
-  if (key === "top") return summary.top.map(({ name, count }) => person(name, `${count} смен`));
+  if (key === "top")
+    return summary.top.map(({ name, count }) => person(name, `${count} ${pluralize(count, "смена", "смены", "смен")}`));
   if (key === "idle")
     return summary.idle.map(({ full_name, phone }) => person(full_name, "нет смен на неделе", callHtml(phone)));
   if (key === "requests") return summary.requests.map((slot) => person(slot.name, momentHtml(slot), openHtml(slot)));

@@ -6,6 +6,7 @@ import { formatNumber } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { type Tile, tileHtml } from "../../lib/screen/look/figures";
 import { money, ratio } from "../../lib/screen/rail-figures";
+import { pluralize } from "../../lib/text";
 import type { Photographer, Rating } from "./rating";
 
 function personTileHtml(look: Pick<Tile, "caption" | "icon" | "tone" | "note">, { name }: Photographer): Html {
@@ -47,7 +48,7 @@ const TILES: readonly RailBlock<Rating>[] = [
     title: "Лидер по сбору",
     render({ people: [leader] }) {
       if (!leader) return html``;
-      const note = html`<span>${money(leader.takings)}</span> · <span>${formatNumber(leader.exits)} выходов</span>`;
+      const note = html`<span>${money(leader.takings)}</span> · <span>${formatNumber(leader.exits)} ${pluralize(leader.exits, "выход", "выхода", "выходов")}</span>`;
       return personTileHtml({ caption: "Лидер по сбору", icon: "crown", tone: "good", note }, leader);
     },
   },

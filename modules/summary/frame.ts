@@ -58,17 +58,21 @@ function show(element: HTMLElement, content: Html | false): void {
   element.toggleAttribute("hidden", !content);
 }
 
+/** The tab «Планы» of each, whichever was open there last. */
+const PLANS = { dir: "#dir?tab=plans", regional: "#regional?tab=operations" };
+const PLACES = ["dir", "regional"] as const;
+
 /** Where this person finds the plans of the cities; nothing for whoever may open neither place. */
-function plansRoute({ state }: Host): string | undefined {
+function plansPlace({ state }: Host): keyof typeof PLANS | undefined {
   if (state.profile?.can_approve) return "dir";
   if (state.profile?.can_view_regional) return "regional";
-  return ["dir", "regional"].find(
-    (route) => document.querySelector<HTMLElement>(`[data-route="${route}"]`)?.hidden === false,
-  );
+  return PLACES.find((route) => document.querySelector<HTMLElement>(`[data-route="${route}"]`)?.hidden === false);
 }
 
-function plansLinkHtml(route: string | undefined): Html | false {
-  return route !== undefined && html`<a class="summary-plans" href="#${route}">Планы городов${icon("arrow-right")}</a>`;
+function plansLinkHtml(place: keyof typeof PLANS | undefined): Html | false {
+  return (
+    place !== undefined && html`<a class="summary-plans" href="${PLANS[place]}">Планы городов${icon("arrow-right")}</a>`
+  );
 }
 
 /** What both views share: the view bar, and what is said about the month's read. */
@@ -95,7 +99,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()), { id: "summaryMonthSelect" });
     patch(elements.summaryStepper, monthStepperHtml({ month, label }));
     patch(elements.summarySwitch, presentation.html());
-    show(elements.summaryNetworkStrip, plansLinkHtml(plansRoute(host)));
+    show(elements.summaryNetworkStrip, plansLinkHtml(plansPlace(host)));
     elements.summaryBackup.toggleAttribute("hidden", !host.state.profile?.is_owner);
     paintText(elements.summarySyncState, syncText(status));
     elements.summarySyncState.classList.toggle("is-error", Boolean(status.failure && !status.loading));

@@ -256,3 +256,15 @@ it("stored columns that are unknown, or that hide the date, do no harm", async (
   await mountScreen("summary", "manager", { server });
   expect(headings().slice(0, 3)).toEqual(["date", "net", "addons"]);
 });
+
+it.each([
+  ["owner", "dir", '[data-ddbt-view="finance"]', "#dirbViews [aria-selected=true]"],
+  ["regional", "regional", '[data-reg-view="transfers"]', "#regionalBar [aria-selected=true]"],
+])("«Планы городов» leads the %s to the plans, whatever was open there last", async (login, place, other, chosen) => {
+  const { open } = await mountScreen(place, login);
+  find(other).click();
+  await expect.poll(() => find(chosen).textContent).not.toContain("Планы");
+  await open("summary");
+  await open(find<HTMLAnchorElement>(".summary-plans").hash);
+  expect(find(chosen).textContent).toContain("Планы");
+});

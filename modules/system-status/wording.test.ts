@@ -41,7 +41,7 @@ test.each([
     { reasonCode: "delivery_attention", metrics: { paused: 1, conflict: 0, quarantine: 2 } },
     "Открыть очередь «Требует разбора»: 1 приостановлено, 2 в карантине.",
   ],
-  [{ reasonCode: "delivery_attention", metrics: { attention: 4 } }, "Открыть очередь «Требует разбора»: 4 событий."],
+  [{ reasonCode: "delivery_attention", metrics: { attention: 4 } }, "Открыть очередь «Требует разбора»: 4 события."],
   [{ reasonCode: "toString" }, "Проверить контур «без названия»: нет диагностического сигнала."],
 ])("the advice for %j", (fields, text) => {
   const advice = adviceOf(component(fields));

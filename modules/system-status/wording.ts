@@ -2,8 +2,9 @@
 import type { Html } from "../../contracts/html";
 import type { HealthState, SystemHealthComponent } from "../../contracts/system-health";
 import { html } from "../../lib/dom/html";
+import { filesText } from "../../lib/domain/counts";
 import type { Tone } from "../../lib/screen/look/tone";
-import { twoDigits } from "../../lib/text";
+import { pluralize, twoDigits } from "../../lib/text";
 
 export const STATES: Readonly<Record<HealthState, { label: string; icon: string; tone: Tone }>> = {
   ok: { label: "Работает", icon: "check-circle-2", tone: "good" },
@@ -41,6 +42,8 @@ export function momentText(stamp: string, now = new Date()): string {
   return `${day}.${month}${year === String(now.getFullYear()) ? "" : `.${year}`}, ${time}`;
 }
 
+const eventsText = (count: number) => `${count} ${pluralize(count, "событие", "события", "событий")}`;
+
 type Counts = Readonly<Record<string, number | undefined>>;
 
 const METRICS: Readonly<Record<string, (count: (name: string) => number, metrics: Counts) => string>> = {
@@ -49,7 +52,7 @@ const METRICS: Readonly<Record<string, (count: (name: string) => number, metrics
     return count("total") > 0 ? `${count("total")} доставляются` : "0 тех. событий";
   },
   cities: (count) => `${count("ready")}/${count("total")} готовы`,
-  full_restore: (count) => `${count("files")} файлов · ${count("databases")} БД`,
+  full_restore: (count) => `${filesText(count("files"))} · ${count("databases")} БД`,
   drive_daily: (count) => `${count("databases")} БД`,
   kerno: (_count, { snapshotAgeSec }) => `heartbeat ${ageText(snapshotAgeSec)}`,
   telegram: (_count, { stateAgeSec }) => `статус ${ageText(stateAgeSec)}`,
@@ -58,7 +61,7 @@ const METRICS: Readonly<Record<string, (count: (name: string) => number, metrics
     return `опрос ${ageText(pollAgeSec)} · gap ${ageText(gapAgeSec)}${processing}`;
   },
   max: (count) => `${count("active")}/${count("total")} чатов`,
-  crm: (count) => `${count("recentChecks")} последних чеков`,
+  crm: (count) => `последних чеков: ${count("recentChecks")}`,
 };
 
 const counterOf = (metrics: Counts) => (name: string) => Number(metrics[name]) || 0;
@@ -76,16 +79,16 @@ const ADVICE: Readonly<Record<string, Advice>> = {
     const [paused, conflict, quarantine] = [count("paused"), count("conflict"), count("quarantine")];
     const parts = [
       paused > 0 && `${paused} приостановлено`,
-      conflict > 0 && `${conflict} конфликтов`,
+      conflict > 0 && `${conflict} ${pluralize(conflict, "конфликт", "конфликта", "конфликтов")}`,
       quarantine > 0 && `${quarantine} в карантине`,
     ].filter(Boolean);
-    const told = parts.length ? parts : [`${count("attention")} событий`];
+    const told = parts.length ? parts : [eventsText(count("attention"))];
     return html`<span>Открыть очередь «Требует разбора»:</span> ${told.map((part, place) => html`${place > 0 && ", "}<span>${part}</span>`)}.`;
   },
   delivery_in_progress: (count) =>
-    `Проверить повторную доставку, если ${count("retrying")} событий не исчезнут автоматически.`,
+    `Проверить повторную доставку, если очередь не опустеет автоматически: ${eventsText(count("retrying"))}.`,
   max_token_missing: "Задать токен MAX-бота в окружении Kerno и перезапустить адаптер.",
-  max_city_bindings_pending: (count) => `Привязать ${count("pending")} городских чатов командой /город.`,
+  max_city_bindings_pending: (count) => `Привязать городские чаты командой /город: ${count("pending")}.`,
   max_registry_unavailable: "Проверить доступ CRM к реестру MAX-чатов и его базе.",
   city_attention: (count) => `Открыть паспорта городов: ${count("attention")} не прошли все этапы.`,
   database_read_failed: "Открыть CRM и проверить чтение рабочей SQLite: список чеков и рабочий день.",

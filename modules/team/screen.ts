@@ -120,7 +120,8 @@ export default defineScreen({
       click: {
         "team-page": changeTeamPage,
         "tmb-mode": (mode) => chooseView(state, "teamViewMode", mode) && paintRoster(),
-        "tmb-filter": (status) => narrow({ status }),
+        // «Все» is everybody: a level that was chosen before would go on hiding people.
+        "tmb-filter": (status) => narrow(status === "all" ? { status, level: "all" } : { status }),
         "team-filter": (status) => narrow({ status }),
         "tmb-lvl": (level) => narrow({ level: level === chosen.level ? "all" : level }),
         "tmb-reset": resetFilters,

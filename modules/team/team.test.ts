@@ -44,6 +44,10 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
   click("[data-tmb-reset]");
   await userEvent.selectOptions(at("#tmbSort") ?? document.body, "new");
   expect([textOf("#tmbCount"), names()[0]]).toEqual(["18 человек", "Софья Лунина"]);
+  click("#tmbFilters [data-tmb-lvl]");
+  expect(textOf("#tmbCount")).toContain("из 18");
+  click("#tmbFilters [data-tmb-filter=all]");
+  expect(textOf("#tmbCount")).toBe("18 человек");
 });
 
 test("takings that a broken server kept away come with the next refresh of the roster", async () => {

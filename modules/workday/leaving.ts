@@ -6,6 +6,7 @@ import type { WorkdayRow } from "../../contracts/workday";
 import { hasConflict } from "../../lib/domain/workday-row";
 import { isTypedSince } from "./commands/rows";
 import type { WorkdayOperations } from "./controller/operations";
+import { finishCorrection } from "./open-correction";
 
 type Writes = Pick<
   WorkdayOperations,
@@ -36,6 +37,7 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
 
   /** Without a network it waits only for the outbox, which sends the edits from any screen. The rest stays in the draft. */
   async function mayHideDay({ isWanted }: Departure): Promise<boolean> {
+    await finishCorrection();
     if (await writes.flushWorkdayPending()) return true;
     if (!isWanted()) return false;
     const mayGo = !navigator.onLine || onlyQueuedWritesRemain();
@@ -46,6 +48,7 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
 
   /** Another day takes the rows' place, and edits go out only while their own is open. */
   async function mayReplaceDay({ reason, isWanted }: Departure): Promise<boolean> {
+    await finishCorrection();
     const isSettled = await writes.flushWorkdayPending();
     if (!isWanted()) return false;
     if (isSettled) writes.saveDraft();

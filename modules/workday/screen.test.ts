@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { RosterEmployee } from "../../contracts/team";
 import { sleep } from "../../lib/async";
 import { addDaysIso } from "../../lib/domain/dates";
+import { parseMoney } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { asRecord } from "../../lib/parse";
 import { cityByCode } from "../../server/ground/rights";
@@ -10,7 +11,7 @@ import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { financeOf } from "../../server/workday/finance";
 import { activeChecks } from "../../server/workday/records";
-import { choose, press, pressUntil, type } from "../../tests/faults/hands";
+import { choose, explain, PATIENTLY, press, pressUntil, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 
@@ -139,6 +140,40 @@ test("half a corrected amount is not recorded when the manager looks the sum up 
   find(".check-editor input").blur();
   await expect.poll(() => check()?.amount).not.toBe(5000);
   expect(check()?.amount).toBe(15_000);
+});
+
+test("who leaves the day with a check's lower sum typed is asked about it first", async () => {
+  const server = startInProcess();
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 5000 });
+  const { open } = await mountScreen("today", "manager", { server });
+  const check = () => activeChecks(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE)).at(-1);
+  await pressUntil(`[data-edit-check-adm="${check()?.id}"]`, ".check-editor input");
+  await userEvent.fill(find(".check-editor input"), "4500");
+  const leaving = open("summary");
+  await explain();
+  expect(await leaving).toBe(true);
+  await expect.poll(() => check()?.amount).toBe(4500);
+});
+
+test("whoever goes from lowered takings on to a check's sum types it there, and is asked about the takings afterwards", async () => {
+  const server = startInProcess();
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await mountScreen("today", "manager", { server });
+  const { id } = activeChecks(dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE)).at(-1) ?? {};
+  const takings = [...document.querySelectorAll<HTMLInputElement>('.beta-row [data-field="revenue"]')];
+  const pencil = `#betaChecks [data-edit-check-adm="${id}"]`;
+  await pressUntil(pencil, ".check-editor input");
+  await userEvent.keyboard("{Escape}");
+  await userEvent.fill(takings.find(({ value }) => parseMoney(value) > 1000) ?? expect.unreachable(), "900");
+  await userEvent.click(find(pencil));
+  // They look at the check first.
+  await sleep(2500);
+  await userEvent.keyboard("{Control>}a{/Control}700");
+  expect(find<HTMLInputElement>(".check-editor input").value).toBe("700");
+  await userEvent.keyboard("{Enter}");
+  await expect
+    .poll(() => document.querySelector("dialog[open]")?.textContent, PATIENTLY)
+    .toContain("Уменьшить сбор выхода?");
 });
 
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {

@@ -67,6 +67,17 @@ export function lacking(phrases: ReadonlyMap<string, string>, rows: TextTable): 
   return [...phrases].filter(([phrase]) => !rows[phrase]?.every(Boolean)).map(([phrase, path]) => ({ phrase, path }));
 }
 
+/** "1 чеков": a count before the one form of a word that has its three forms elsewhere. After "из" or "до" that form is right. */
+export function fixedPlurals(phrases: ReadonlyMap<string, string>): string[] {
+  const groups = [...phrases.keys()].flatMap((phrase) => phrase.match(PLURAL) ?? []);
+  const many = new Set(groups.map((group) => group.slice(1, -1).split("|").at(-1) ?? ""));
+  return [...phrases].flatMap(([phrase, path]) => {
+    const [, word = "", next = ""] = /(?:^|: )\{\d+\} ([а-яё]+)(?: ([а-яё]+))?/.exec(phrase) ?? [];
+    const isCount = many.has(word) || many.has(`${word} ${next}`) || (/[ыи]х$/.test(word) && many.has(next));
+    return isCount ? `${path}: "${phrase}" has one form for every count` : [];
+  });
+}
+
 /** Rows whose text was reworded or removed. What no source spells out, such as a month, belongs in common-texts.ts. */
 export function unusedRows(phrases: ReadonlyMap<string, string>, { rows }: Table): string[] {
   return Object.keys(rows).filter((phrase) => !phrases.has(phrase) && !Object.hasOwn(COMMON_TEXTS, phrase));

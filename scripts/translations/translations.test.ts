@@ -4,6 +4,7 @@ import { buildDictionaries } from "../build/dictionaries";
 import {
   allRows,
   contradictions,
+  fixedPlurals,
   interfacePhrases,
   interfaceSources,
   lacking,
@@ -70,6 +71,18 @@ test("names what the tables lack, what they have wrong and what they no longer n
   expect(malformedRows({ path: "texts.ts", rows })).toHaveLength(3);
 });
 
+test("a count with one form for every number is named, and a share or a limit is not", () => {
+  const phrases = [
+    "{0} {чек|чека|чеков}",
+    "{0} чеков",
+    "Загружено: {0} новых чеков",
+    "{0} из {1} чеков",
+    "Не больше {0} чеков",
+  ];
+  const named = fixedPlurals(new Map(phrases.map((phrase) => [phrase, "a.ts"])));
+  expect(named.map((fault) => fault.split('"')[1])).toEqual(phrases.slice(1, 3));
+});
+
 test("an area's dictionary holds what only that area shows, wherever the row stands", async () => {
   const showing = (path: string, ...phrases: string[]) => ({ path, text: `show(${JSON.stringify(phrases)})` });
   const sources = [
@@ -87,5 +100,6 @@ test("the tables are sound and complete", async () => {
   const sources = productSources();
   const tables = await readTables(sources, expect.fail);
   expect([...tables.flatMap(malformedRows), ...contradictions(tables)]).toEqual([]);
-  expect(lacking(interfacePhrases(interfaceSources(sources)), allRows(tables))).toEqual([]);
+  const phrases = interfacePhrases(interfaceSources(sources));
+  expect([lacking(phrases, allRows(tables)), fixedPlurals(phrases)]).toEqual([[], []]);
 });

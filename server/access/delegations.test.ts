@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AccessDelegationsReply } from "../../contracts/account-access";
+import type { CityRecord } from "../../contracts/city";
 import { type InProcessServer, startInProcess, TEST_NOW } from "../in-process";
 
 const PATH = "/api/access-delegations";
@@ -30,6 +31,8 @@ test("a city given until a date is listed, and goes when its last business day h
   expect(await profileOf(server, "manager")).toEqual({ cities: ["severogorsk", "primorsk"], temporary: ["primorsk"] });
   const given = { fullName: "Ольга Громова", city: "primorsk", expiresOn: LAST_DAY, givenBy: "Виктор Лерант" };
   expect((await listFor(server, "owner")).items).toContainEqual(expect.objectContaining(given));
+  const { cities } = (await server.api("manager").get<{ cities: CityRecord[] }>("/api/cities")).body;
+  expect(cities.map(({ lent_until }) => lent_until)).toEqual([undefined, LAST_DAY]);
 
   server.switches.setClock("2026-07-19T07:58:00+03:00");
   expect((await profileOf(server, "manager")).cities).toHaveLength(2);

@@ -80,6 +80,18 @@ export function temporaryCitiesOf(world: World, account: Account): string[] {
   return [...new Set(own.filter(({ city }) => !lasting.includes(city)).map(({ city }) => city.code))];
 }
 
+/** The last business day of a city that the person has only for a while; empty for any other. */
+export function lentUntil(world: World, account: Account, city: City): string {
+  if (!temporaryCitiesOf(world, account).includes(city.code)) return "";
+  const own = grantsOf(world).all.filter((grant) => isSame(grant, account, city));
+  return (
+    own
+      .map(({ expiresOn }) => expiresOn)
+      .sort()
+      .at(-1) ?? ""
+  );
+}
+
 /** Without them, unless nothing else is left. A second city that was only lent makes nobody a regional manager. */
 export function lastingSelf(world: World, account: Account): Account {
   const lent = temporaryCitiesOf(world, account);

@@ -6,6 +6,7 @@ import type {
   PointCoordsReply,
   RankedSheet,
 } from "../../contracts/analysis";
+import type { AuditFeedReply } from "../../contracts/history";
 import type { SummaryMonthPayload } from "../../contracts/summary";
 import { sumCoverage } from "../../lib/domain/analysis";
 import { sumOf } from "../../lib/domain/money";
@@ -157,8 +158,8 @@ test("the league ranks each currency by itself", async () => {
   expect(roubles).toEqual(roubles.toSorted((a, b) => b - a));
 });
 
-test("a point is bound where it was clicked, if both exist", async () => {
-  const { api } = open("manager");
+test("a point is bound where it was clicked, if both exist; a slip is taken back in the history, and put right", async () => {
+  const { api, server } = open("manager");
   const bind = (body: object) =>
     api.post("/api/point-coords", { city: "severogorsk", name: "Вокзальная", lat: 58.1, lon: 56.2, ...body });
   const bound = async () => (await api.get<PointCoordsReply>("/api/point-coords?city=severogorsk")).body.coords;
@@ -168,6 +169,16 @@ test("a point is bound where it was clicked, if both exist", async () => {
   expect(await bound()).not.toHaveProperty("Вокзальная");
   expect((await bind({})).status).toBe(200);
   expect(await bound()).toMatchObject({ Вокзальная: { lat: 58.1, lon: 56.2 } });
+
+  const owner = server.api("owner");
+  const undoLast = async () => {
+    const [event] = (await owner.get<AuditFeedReply>("/api/audit?limit=1")).body.events;
+    return (await owner.post("/api/audit/undo", { auditId: event?.id, reason: "" })).status;
+  };
+  expect([await undoLast(), Object.hasOwn(await bound(), "Вокзальная")]).toEqual([200, false]);
+  await bind({ lat: 58.2 });
+  await bind({ lat: 58.3 });
+  expect([await undoLast(), await bound()]).toMatchObject([200, { Вокзальная: { lat: 58.2, lon: 56.2 } }]);
 });
 
 const READS = ["analysis", "points-analysis", "staff-analysis", "analysis/insights", "point-coords"];

@@ -2,6 +2,7 @@
 import type { PointBoundReply, PointCoordsReply } from "../../contracts/analysis";
 import { analysisKey } from "../../lib/domain/analysis";
 import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { decimalOf, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
@@ -19,7 +20,12 @@ export interface Coordinates {
 /** By `analysisKey`. */
 const coordinatesOf = cityRecords(seedCoordinates);
 
-const trail = auditTrail<{ city: City; name: string }>({
+interface Placed {
+  city: City;
+  name: string;
+}
+
+export const placeTrail = auditTrail<Placed>({
   entity: "point_coordinates",
   right: isManagement,
   describe: ({ city, name }) => ({
@@ -29,6 +35,14 @@ const trail = auditTrail<{ city: City; name: string }>({
     target: { route: "points", recordLabel: name },
   }),
 });
+
+/** Without a place the point can be bound anew. */
+export function setPlace(call: Call, point: Placed, place: Coordinates | undefined, reason?: string): void {
+  const [places, key] = [coordinatesOf(point.city), analysisKey(point.name)];
+  placeTrail.changed(call, point, { action: "point_coordinates.set", reason }, () =>
+    place ? places.set(key, place) : places.delete(key),
+  );
+}
 
 /** In every spelling that a sheet may show. */
 function knownNames(city: City): string[] {
@@ -65,9 +79,7 @@ export const coordinateRoutes = [
         lat: readDegrees(call.input.lat, "Широта", 90),
         lon: readDegrees(call.input.lon, "Долгота", 180),
       };
-      trail.changed(call, { city, name }, { action: "point_coordinates.set" }, () =>
-        coordinatesOf(city).set(analysisKey(name), place),
-      );
+      setPlace(call, { city, name }, place);
       return { ok: true, name, ...place };
     },
   }),

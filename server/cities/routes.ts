@@ -4,6 +4,7 @@ import { COUNTRY_CODES } from "../../lib/domain/countries";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asRecord, asText } from "../../lib/parse";
+import { lentUntil } from "../access/grants";
 import { cancelDuelsOf } from "../arena/course";
 import { hasBonusToDecide } from "../bonuses/records";
 import { listedExpenses } from "../expenses/records";
@@ -232,11 +233,15 @@ export const routes = [
       const unsettled = world.cities.filter(
         (city) => city.isArchived && isManagement(account) && seesCity(account, city) && isUnsettled(city),
       );
-      const cities = [...visibleCities(world, account), ...unsettled].map((city) => ({
-        ...cityRecord(city),
-        is_active: !city.isArchived,
-        ...(isManagement(account) && citySettings(city)),
-      }));
+      const cities = [...visibleCities(world, account), ...unsettled].map((city) => {
+        const lent_until = lentUntil(world, account, city);
+        return {
+          ...cityRecord(city),
+          is_active: !city.isArchived,
+          ...(lent_until && { lent_until }),
+          ...(isManagement(account) && citySettings(city)),
+        };
+      });
       return { ok: true, cities };
     },
   }),

@@ -103,9 +103,9 @@ export function readTeam(value: unknown): CityTeamItem[] {
     const vkId = readNumber(item.vkId, "Нужен числовой VK ID");
     const username = readText(item.username, "Ник в Telegram", 64).replace(/^@+/, "");
     if (Object.values(roles).every((role) => role === "none")) {
-      throw new Refusal(422, `Выберите хотя бы одну роль для ${username || tgId}`);
+      throw new Refusal(422, `Выберите хотя бы одну роль: ${username || tgId}`);
     }
-    if (roles.vkRole !== "none" && !vkId) throw new Refusal(422, `Подтвердите профиль VK для ${username || tgId}`);
+    if (roles.vkRole !== "none" && !vkId) throw new Refusal(422, `Подтвердите профиль VK: ${username || tgId}`);
     return {
       username,
       tgId,

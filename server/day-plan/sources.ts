@@ -1,6 +1,6 @@
 // People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
 import { type City, cardOfPerson } from "../ground/world";
-import { firstDaysOn } from "../hiring/hire";
+import { firstDaysOn } from "../hiring/first-day";
 import { bookingsOn, scheduleOffers } from "../shifts/places";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
 
@@ -15,7 +15,7 @@ type Source = (city: City, date: string) => Offer[];
 
 /**
  * The shift schedule belongs here with its confirmed people (`kind: "schedule"`, by `employeeId`), and hiring with
- * its first days (`kind: "hiring"`, by `candidateId`). A source only reads.
+ * its first days (`kind: "hiring"`, by `candidateId` unless they have worked here before). A source only reads.
  */
 const SOURCES: readonly Source[] = [firstDaysOn, scheduleOffers];
 
@@ -74,7 +74,11 @@ export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
     const wasRemoved = personKeys(offer).some((key) => plan.removed.has(key));
     const { kind, isTooLate, ...person } = offer;
     if (isTooLate || wasRemoved || plan.rows.some((row) => isSamePerson(row, offer))) continue;
-    addRow(plan, { ...person, roleKind: kind === "hiring" ? "pd" : "employee", source: sourceOf(offer) });
+    addRow(plan, {
+      ...person,
+      roleKind: kind === "hiring" && person.candidateId ? "pd" : "employee",
+      source: sourceOf(offer),
+    });
     hasChanged = true;
   }
   return hasChanged;

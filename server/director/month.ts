@@ -112,7 +112,7 @@ interface NetworkMonth {
   today: string;
 }
 
-const turnoverOn = ({ oborot }: DirectorDay) => oborot;
+const takenOn = ({ oborot }: DirectorDay) => oborot;
 
 function forecastOf({ month, cities, days, today }: NetworkMonth): DirectorKpis["forecast"] {
   const planOf = ({ city }: CityMonth) => plansOf(city, month).target;
@@ -128,7 +128,7 @@ function forecastOf({ month, cities, days, today }: NetworkMonth): DirectorKpis[
   const forecastDonePct = planReached(plannedOborot, monthPlan);
   return {
     factOborot: sumOf(cities, turnoverOf),
-    avgDay: averageDay(days, today, turnoverOn) ?? 0,
+    avgDay: averageDay(days, today, takenOn) ?? 0,
     monthForecast: sumOf(cities, forecastOfCity),
     monthPlan,
     plannedOborot,
@@ -156,7 +156,7 @@ function kpisOf(network: NetworkMonth): DirectorKpis {
     oborot,
     baseOborot: baseSum,
     daysWithRevenue: days.filter((day) => day.oborot > 0).length,
-    avgChecksPerDay: (averageDay(days, today, turnoverOn, tenChecksOn) ?? 0) / 10,
+    avgChecksPerDay: (averageDay(days, today, takenOn, tenChecksOn) ?? 0) / 10,
     chistaya: net,
     addonSales,
     addonSalary,
@@ -202,8 +202,7 @@ export function directorMonth({ world, account }: { world: World; account: Accou
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
   const [today = ""] = cities.map(({ city }) => businessDate(city)).sort();
   const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));
-  const averageOf = (figure: keyof DirectorFigures) =>
-    averageDay(days, today, turnoverOn, (day) => day[figure] ?? 0) ?? 0;
+  const averageOf = (figure: keyof DirectorFigures) => averageDay(days, today, takenOn, (day) => day[figure] ?? 0) ?? 0;
   const currencies = [...new Set(world.cities.map(({ currencyCode }) => currencyCode))];
   return {
     ok: true,

@@ -150,7 +150,7 @@ test("only who leads the city hears whom a merged card belongs to", async () => 
   const told = await Promise.all(
     ["admin", "manager", "photographer"].map(async (login) => {
       const { status, body } = await server.api(login).get<{ error: string }>("/api/employees/291/avatar");
-      return [status, body.error.includes("+7900")];
+      return [status, body.error.includes("+7 900")];
     }),
   );
   expect(told).toEqual([

@@ -28,11 +28,11 @@ const FILLED = [
   "photo",
 ] as const;
 
-function personConflicts(cards: readonly Card[]): MergeConflict[] {
+function personConflicts(cards: readonly Card[], isOnePerson: boolean): MergeConflict[] {
   const conflicts = {
     verified_identity_conflict: haveSeveralOwners(cards),
-    // Namesakes, until somebody gives them one phone.
-    person_conflict: distinct(cards, phoneOf) > 1 && !shareContacts(cards),
+    // Namesakes, until somebody says that they are one person.
+    person_conflict: !isOnePerson && distinct(cards, phoneOf) > 1 && !shareContacts(cards),
     // Until one of them is moved to the other's city.
     global_person_conflict: distinct(cards, ({ city }) => city.code) > 1,
   };
@@ -46,7 +46,7 @@ function rowsByTable(handovers: readonly Handover[], measure: "count" | "clashes
   })).filter(({ rows }) => rows > 0);
 }
 
-export function previewMerge(keep: Card, drops: readonly Card[]): MergePreview {
+export function previewMerge(keep: Card, drops: readonly Card[], isOnePerson = false): MergePreview {
   const cards = [keep, ...drops];
   const handovers = drops.map(({ employee }) => handoverOf(keep.city.world, employee, keep.employee));
   // The duplicates meet each other on the main card too.
@@ -54,7 +54,7 @@ export function previewMerge(keep: Card, drops: readonly Card[]): MergePreview {
     cards.slice(0, place + 1).map(({ employee }) => ({ ...one, to: employee })),
   );
   const clashes = rowsByTable(meetings, "clashes").map((clash) => ({ code: "reference_unique_conflict", ...clash }));
-  const conflicts = [...personConflicts(cards), ...clashes];
+  const conflicts = [...personConflicts(cards, isOnePerson), ...clashes];
   const references = rowsByTable(handovers, "count");
   const plan = gamificationPlan(keep.city, cards);
   const seen = {

@@ -31,6 +31,9 @@ function readDrops({ world, account, input }: Call, keep: Card): Card[] {
   return drops;
 }
 
+/** Somebody has confirmed that the namesakes are one person. */
+const isOnePerson = ({ input }: Call) => asRecord(input.conflictResolutions).person === "one";
+
 function resultOf({ counts, gamificationPlan: plan }: MergePreview) {
   const gamificationProfile = plan && {
     policy: plan.policy,
@@ -52,7 +55,7 @@ export const routes = [
   }),
   write("POST /api/employees/merge/preview", {
     ...ofMainCard,
-    apply: (call, keep) => ({ ok: true, ...previewMerge(keep, readDrops(call, keep)) }),
+    apply: (call, keep) => ({ ok: true, ...previewMerge(keep, readDrops(call, keep), isOnePerson(call)) }),
   }),
   write("POST /api/employees/merge", {
     ...ofMainCard,
@@ -62,7 +65,7 @@ export const routes = [
       const first = resultsOf(call.world).get(use);
       if (first) return first;
       const drops = readDrops(call, keep);
-      const preview = previewMerge(keep, drops);
+      const preview = previewMerge(keep, drops, isOnePerson(call));
       if (preview.previewToken !== previewToken)
         throw new Refusal(409, "Данные изменились после проверки. Проверь перенос ещё раз", {
           code: "merge_preview_stale",

@@ -111,6 +111,8 @@ export interface CitySeed {
   time: string;
   historyDays: number;
   shiftsPerDay: readonly [least: number, most: number];
+  /** How the takings go against the shifts' plans, where a city does better or worse than the default one. */
+  fortune?: number;
   /** Units of the city's currency for one rouble. */
   moneyScale: number;
   /** The city as it was at the start. History is made from these, so that it never moves with a later change. */

@@ -1,13 +1,24 @@
 // No question is stored: each follows from how its interview stands, so a mark made in a list answers it too.
 import type { AttendanceQuestion } from "../../contracts/hiring-attendance";
 import { cityWallClockToMs } from "../../lib/domain/dates";
-import { type City, timestamp } from "../ground/world";
+import { type City, cardOfPerson, timestamp } from "../ground/world";
+import { firstOuting } from "../hiring/first-day";
 import { type Interview, interviewsOf, sourcesOf } from "../hiring/records";
 import { assignmentOf, dutyOf } from "./duty";
 
 const DUE_AFTER_MS = 3_600_000;
-/** A meeting without a time is asked about when its day is over. */
+/** What has no hour is asked about when its day is over. */
 const END_OF_DAY = "23:59";
+
+/** The meeting, and for whoever was hired after it their first day; of nobody else a first day is expected. */
+function occasionOf(city: City, interview: Interview): { date: string; time: string } | undefined {
+  const { status, employeeId, firstExitDate, scheduledDate, time } = interview;
+  if (status !== "completed") return { date: scheduledDate, time: time || END_OF_DAY };
+  const isAtWork = employeeId !== "" && cardOfPerson(city, employeeId)?.status !== "fired";
+  if (!isAtWork || !firstExitDate) return undefined;
+  const { date, start } = firstOuting(city, interview);
+  return { date, time: start || END_OF_DAY };
+}
 
 /** Also one that is not due yet. */
 export function questionOf(city: City, interview: Interview): AttendanceQuestion | undefined {
@@ -15,15 +26,15 @@ export function questionOf(city: City, interview: Interview): AttendanceQuestion
   const { status, scheduledDate, firstExitAttendance, attribution } = interview;
   if (!principal || !since || scheduledDate < since) return undefined;
   if (status === "cancelled" || status === "no_show" || firstExitAttendance) return undefined;
-  const time = interview.time || END_OF_DAY;
-  const hourAfter = cityWallClockToMs(scheduledDate, time, city.timezone) + DUE_AFTER_MS;
-  const hasCome = status === "completed";
+  const occasion = occasionOf(city, interview);
+  if (!occasion) return undefined;
+  const { date, time } = occasion;
   return {
     interviewId: interview.id,
     city: city.code,
     cityTitle: city.title,
     cityTimezone: city.timezone,
-    phase: hasCome ? "first_exit" : "interview",
+    phase: status === "completed" ? "first_exit" : "interview",
     status,
     firstExitAttendance,
     workflowRevision: interview.workflowRevision,
@@ -33,12 +44,12 @@ export function questionOf(city: City, interview: Interview): AttendanceQuestion
     name: interview.name || interview.phone,
     phone: interview.phone,
     sourceTitle: sourcesOf(city).find(({ code }) => code === attribution.sourceCode)?.label ?? "",
-    scheduledAtLocal: `${scheduledDate} ${time}`,
-    dueAtUtc: timestamp(hasCome ? Math.min(hourAfter, city.world.now()) : hourAfter),
+    scheduledAtLocal: `${date} ${time}`,
+    dueAtUtc: timestamp(cityWallClockToMs(date, time, city.timezone) + DUE_AFTER_MS),
   };
 }
 
-/** The oldest first, but a candidate who has come is finished with before the next is begun. */
+/** The oldest first. */
 export function queueOf(cities: readonly City[], now: () => number) {
   const all = cities
     .filter((city) => dutyOf(city).since)
@@ -46,9 +57,5 @@ export function queueOf(cities: readonly City[], now: () => number) {
     .sort((one, other) => one.dueAtUtc.localeCompare(other.dueAtUtc));
   const serverNowUTC = timestamp(now());
   const due = all.filter(({ dueAtUtc }) => dueAtUtc <= serverNowUTC);
-  return {
-    due: due.toSorted((one, other) => Number(other.phase === "first_exit") - Number(one.phase === "first_exit")),
-    serverNowUTC,
-    nextDueAtUTC: all[due.length]?.dueAtUtc ?? null,
-  };
+  return { due, serverNowUTC, nextDueAtUTC: all[due.length]?.dueAtUtc ?? null };
 }

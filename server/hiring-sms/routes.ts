@@ -1,7 +1,7 @@
 import type { HiringSmsConfig, HiringSmsSettings, SmsCitySettings } from "../../contracts/hiring-sms";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { validatePhone, waPhone } from "../../lib/domain/phone";
-import { MAX_SMS_LENGTH } from "../../lib/domain/sms-text";
+import { MAX_SMS_LENGTH, smsTextProblem } from "../../lib/domain/sms-text";
 import { asRecord, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -85,7 +85,12 @@ function settingsOf({ world, account }: Call, limit = LOG_LENGTH): HiringSmsSett
   };
 }
 
-const readMessage = (value: unknown) => readText(value, "Сообщение", MAX_SMS_LENGTH).trim();
+function readMessage(value: unknown): string {
+  const text = readText(value, "Сообщение", MAX_SMS_LENGTH).trim();
+  const problem = smsTextProblem(text);
+  if (problem) throw new Refusal(422, problem);
+  return text;
+}
 
 function readPhone(value: unknown): string {
   const { ok, value: phone, error } = validatePhone(readText(value, "Телефон", 40));

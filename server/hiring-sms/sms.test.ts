@@ -25,7 +25,8 @@ function desk() {
   }
   const later = (ms = 10_000) => goTo(server.world.now() + ms);
   async function book(scheduledDate: string, time: string, smsConsentConfirmed = true) {
-    const candidate = { name: "Зоя", phone: "+7 900 111-22-33", sourceCode: "avito", smsConsentConfirmed };
+    const phone = `+7 900 111-22-3${Number(smsConsentConfirmed)}`;
+    const candidate = { name: "Зоя", phone, sourceCode: "avito", smsConsentConfirmed };
     const { id } = (await api.post<{ id: string }>("/api/interviews", { city, scheduledDate, time, ...candidate }))
       .body;
     const sms = async () =>

@@ -5,7 +5,7 @@ import { hiringActorIdOf } from "../../lib/domain/identity";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
 import { profileOf } from "../ground/profile";
-import { type City, utcTime } from "../ground/world";
+import { type City, cardOfPerson, utcTime } from "../ground/world";
 import { attemptIdOf, smsOf } from "../hiring-sms/interview-messages";
 import { type Candidate, type InCity, type Interview, interviewsOf, type Lead, sourcesOf } from "./records";
 
@@ -122,6 +122,7 @@ export function interviewCard(found: InCity<Interview>): InterviewRecord {
     status,
     leadId,
     employeeId,
+    employeeStatus: cardOfPerson(found.city, employeeId)?.status,
     firstExitAttendance,
     workflowRevision,
     version,

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { InterviewRecord, InterviewsReply, LeadsReply } from "../../contracts/hiring";
+import type { RecruitingWorkspace } from "../../contracts/recruiting";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
-import { firstDaysOn } from "./hire";
+import { firstDaysOn } from "./first-day";
 
 const city = "severogorsk";
 
@@ -50,16 +51,24 @@ test("a no-show makes one lead, however often it is marked", async () => {
   expect(made).toMatchObject([{ status: "new", name: interview.name }]);
 });
 
-test("the lead of a no-show is not to be called while its person is expected again, unless somebody has worked on it", async () => {
+test("the lead of a no-show goes when its person is expected again, unless somebody has worked on it", async () => {
   const { api, leads, patch, interview } = await desk();
   async function after(status: string) {
     await patch({ status });
     return (await leads()).find(({ source, phone }) => source === "собеседование-неявка" && phone === interview.phone);
   }
-  const lead = await after("no_show");
-  expect((await after("planned"))?.status).toBe("scheduled");
+  const newToday = async () => {
+    const { statsByCity } = (await api.get<RecruitingWorkspace>("/api/recruiting/workspace")).body;
+    return statsByCity[city]?.newLeadsToday;
+  };
+  const before = await newToday();
   expect((await after("no_show"))?.status).toBe("new");
-  expect((await after("cancelled"))?.status).toBe("new");
+  expect(await newToday()).toBe(before);
+  expect(await after("completed")).toBeUndefined();
+  expect((await after("no_show"))?.status).toBe("new");
+  const lead = await after("cancelled");
+  expect(lead?.status).toBe("new");
+  await api.send("PATCH", `/api/leads/${lead?.id}`, { comment: "Звонить вечером" });
   expect((await after("planned"))?.status).toBe("scheduled");
   expect((await after("no_show"))?.status).toBe("new");
   await api.post(`/api/leads/${lead?.id}/status`, { status: "no_answer" });
@@ -99,17 +108,30 @@ test("a hire links its interview once, and the first day goes to the plan", asyn
   expect(firstDaysOn(cityByCode(server.world, city), TEST_DATE)).toMatchObject([{ employeeId: body.id }]);
 });
 
-test("a newcomer's first day stays planned after a mark that was put right, and not after they have left", async () => {
+test("a newcomer's first day stays planned whatever was marked too soon or put right, and not after they have left", async () => {
   const { server, api, interview, patch } = await desk();
+  await patch({ status: "completed" });
+  await patch({ firstExitAttendance: "attended" });
   const card = { city, full_name: interview.name, status: "active", hired_at: "2026-07-20" };
   const { id } = (await api.post("/api/employees", { ...card, interviewId: interview.id })).body;
-  const planned = () => firstDaysOn(cityByCode(server.world, city), card.hired_at).length;
+  const planned = (date = card.hired_at) => firstDaysOn(cityByCode(server.world, city), date).length;
+  expect(planned()).toBe(1);
   await patch({ status: "planned" });
   expect(planned()).toBe(0);
   await patch({ status: "completed" });
   expect(planned()).toBe(1);
-  await api.post("/api/employees", { ...card, id, status: "fired" });
+
+  await patch({ firstExitAttendance: "no_show" });
+  expect(planned()).toBe(1);
+  await patch({ firstExitAttendance: "" });
+  server.switches.setClock("2026-07-21T09:00:00+03:00");
+  await patch({ firstExitAttendance: "no_show" });
   expect(planned()).toBe(0);
+  const booking = { slot_date: "2026-07-21", slot_time: "11:00", status: "confirmed" };
+  await api.post("/api/shift-slots", { city, name: interview.name, ...booking });
+  expect(planned(booking.slot_date)).toBe(1);
+  await api.post("/api/employees", { ...card, id, status: "fired" });
+  expect(planned(booking.slot_date)).toBe(0);
 });
 
 test("a recruiter deletes nothing and has no say in SMS", async () => {

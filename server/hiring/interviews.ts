@@ -1,5 +1,6 @@
 import { dottedDate } from "../../lib/domain/dates";
 import { INTERVIEW_CODES, storedText } from "../../lib/domain/hiring-fields";
+import { waPhone } from "../../lib/domain/phone";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -17,7 +18,7 @@ import { readAge, readContacts, readMeeting } from "./fields";
 import { statusFields } from "./leads";
 import { interviewBooked, leadKey } from "./notices";
 import { CONFLICT, cityOrLead, namedInterview, queuedCommand, queuedCreation, queuedEdit } from "./queued";
-import { type InCity, type Interview, interviewsOf, isOpen, type Lead } from "./records";
+import { type Candidate, type InCity, type Interview, interviewsOf, isOpen, type Lead, leadsOf } from "./records";
 import { interviewTrail, leadTrail } from "./trails";
 import { changeInterview } from "./workflow";
 
@@ -63,24 +64,26 @@ function book(call: Call, city: City, booking: Booking): InCity<Interview> {
   return { city, record };
 }
 
-function convert(call: Call, found: InCity<Lead>) {
+function demandUnbooked(city: City, isTheirs: (interview: Interview) => boolean, lead?: Lead): void {
+  const booked = interviewsOf(city).find((interview) => isOpen(interview) && isTheirs(interview));
+  if (!booked) return;
+  throw conflict(`Кандидат уже записан на собеседование: ${dottedDate(booked.scheduledDate)} в ${booked.time}`, {
+    duplicate: true,
+    existing: { name: booked.name, entity: "interview" },
+    ...(lead && { code: CONFLICT, current: leadCommandState({ city, record: lead }) }),
+  });
+}
+
+function bookLead(call: Call, found: InCity<Lead>, own: Partial<Booking> = {}) {
   const { city, record: lead } = found;
-  const booked = interviewsOf(city).find((interview) => interview.leadId === lead.id && isOpen(interview));
-  if (booked) {
-    throw conflict(`Кандидат уже записан на собеседование: ${dottedDate(booked.scheduledDate)} в ${booked.time}`, {
-      duplicate: true,
-      existing: { name: lead.name, entity: "interview" },
-      code: CONFLICT,
-      current: leadCommandState(found),
-    });
-  }
   const meeting = book(call, city, {
     name: lead.name,
     phone: lead.phone,
     telegram: storedText("interview", "telegram", lead.telegram),
     comment: lead.comment && `Из лида · ${lead.comment}`,
-    attribution: { ...lead.attribution, revision: 0 },
     age: null,
+    ...own,
+    attribution: { ...lead.attribution, revision: 0 },
     leadId: lead.id,
   });
   leadTrail.changed(call, found, { action: "lead.convert" }, () =>
@@ -88,6 +91,26 @@ function convert(call: Call, found: InCity<Lead>) {
   );
   settleNotice(call.world, leadKey(lead));
   return { ...replyOf(meeting), lead: leadCard(found) };
+}
+
+function convert(call: Call, found: InCity<Lead>) {
+  demandUnbooked(found.city, ({ leadId }) => leadId === found.record.id, found.record);
+  return bookLead(call, found);
+}
+
+/** Whoever is on file already is booked as that lead, or somebody would go on calling them. */
+function bookCandidate(call: Call, city: City) {
+  const { input } = call;
+  const candidate = { ...readContacts("interview", input), age: readAge(input.age) };
+  const attribution = readAttribution(city, input);
+  const digits = waPhone(candidate.phone);
+  const isTheirs = ({ phone }: Candidate) => digits !== "" && waPhone(phone) === digits;
+  demandUnbooked(city, isTheirs);
+  const leads = leadsOf(city).filter(isTheirs);
+  const record = leads.find(({ status }) => status !== "scheduled") ?? leads[0];
+  if (!record) return replyOf(book(call, city, { ...candidate, attribution, leadId: "" }));
+  const typed = Object.fromEntries(Object.entries(candidate).filter(([, value]) => value));
+  return bookLead(call, { city, record }, typed);
 }
 
 function demandAsShown(call: Call, { record }: InCity<Interview>): void {
@@ -148,12 +171,7 @@ export const interviewRoutes = [
     who: isStaff,
     find: (call: Call) => cityOrLead(call, call.input.leadId),
     onRepeat: { idempotent: true },
-    apply(call, { city, lead }): Booked {
-      if (lead) return convert(call, { city, record: lead });
-      const { input } = call;
-      const candidate = { ...readContacts("interview", input), attribution: readAttribution(city, input) };
-      return replyOf(book(call, city, { ...candidate, age: readAge(input.age), leadId: "" }));
-    },
+    apply: (call, { city, lead }): Booked => (lead ? convert(call, { city, record: lead }) : bookCandidate(call, city)),
     offline: [
       queuedCreation("interview"),
       queuedCommand("lead", ["convert"], {

@@ -63,11 +63,11 @@ function change(call: Call, found: InCity<Lead>, action: AuditAction, next: Part
   return replyOf(found);
 }
 
-function remove(call: Call, found: InCity<Lead>): void {
+export function removeLead(author: Author, found: InCity<Lead>): void {
   const leads = leadsOf(found.city);
   leads.splice(leads.indexOf(found.record), 1);
-  leadTrail.removed(call, found, { action: "lead.delete" });
-  settleNotice(call.world, leadKey(found.record));
+  leadTrail.removed(author, found, { action: "lead.delete" });
+  settleNotice(author.world, leadKey(found.record));
 }
 
 const SHOWN = ["name", "phone", "telegram", "comment", "chatUrl", "status", "callbackAt"] as const;
@@ -138,7 +138,7 @@ export const leadRoutes = [
       const leads = leadsOf(city).filter(
         (lead) => !meant || (meant.has(lead.id) && isAsShown(lead, asRecord(shown[lead.id]))),
       );
-      for (const record of leads) remove(call, { city, record });
+      for (const record of leads) removeLead(call, { city, record });
       return { ok: true, deleted: leads.length };
     },
   }),
@@ -147,7 +147,7 @@ export const leadRoutes = [
     who: isManagement,
     guard: (call, { record }) => demandAsShown(call, record, "Сверь данные и удали ещё раз"),
     apply(call, found) {
-      remove(call, found);
+      removeLead(call, found);
       return { ok: true };
     },
   }),

@@ -46,6 +46,8 @@ export interface Interview extends Candidate {
   firstExitAttendance: FirstExit;
   /** Empty until a first day is known. */
   firstExitDate: string;
+  /** The last day on which they were expected when somebody said that they had not come to work. */
+  missedOn?: string;
   /** Raised by a change of the status, the time or the first exit. */
   workflowRevision: number;
   /** Raised by every change but one of the attribution. */

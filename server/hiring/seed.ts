@@ -60,6 +60,9 @@ const STATUS_ROUND: readonly LeadStatus[] = [
   "no_answer",
 ];
 
+/** After so many days somebody who was never reached is neither new nor waited for. */
+const UNREACHED_AFTER_DAYS = 18;
+
 /** Days from the start, the time and how it stands. The quieter cities get the first few. */
 const MEETINGS: readonly (readonly [number, string, InterviewStatus])[] = [
   [0, "19:30", "planned"],
@@ -102,7 +105,9 @@ function seedCandidate({ code, seed }: City, place: number, createdAt: number): 
 function seedLead(city: City, today: string, place: number): Lead {
   const daysAgo = Math.floor(place * 0.8);
   const createdAt = city.world.startedAt - daysAgo * DAY_MS - (place + 1) * 1000;
-  const status = STATUS_ROUND[place % STATUS_ROUND.length] ?? "new";
+  const begun = STATUS_ROUND[place % STATUS_ROUND.length] ?? "new";
+  const isUnreached = daysAgo > UNREACHED_AFTER_DAYS && (begun === "new" || begun === "callback");
+  const status = isUnreached ? "no_answer" : begun;
   const candidate = seedCandidate(city, place, createdAt);
   const leadDate = addDaysIso(today, -daysAgo);
   const { sourceCode } = candidate.attribution;

@@ -22,7 +22,7 @@ export const leadTrail = auditTrail<InCity<Lead>>({
 export const interviewTrail = auditTrail<InCity<Interview>>({
   entity: "interview",
   right: isStaff,
-  describe({ city, record: { id, createdAt, ...fields } }) {
+  describe({ city, record: { id, createdAt, missedOn, ...fields } }) {
     const place = { route: "interviews", businessDate: fields.scheduledDate };
     return { id, city, fields, ...named(fields.name || fields.phone, place) };
   },

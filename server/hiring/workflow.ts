@@ -5,8 +5,9 @@ import { storedText } from "../../lib/domain/hiring-fields";
 import type { AuditNote } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { notify, settleNotice } from "../ground/notifications";
-import type { Author, City } from "../ground/world";
-import { addLead, statusFields } from "./leads";
+import { type Author, type City, calendarDateOf } from "../ground/world";
+import { firstOuting } from "./first-day";
+import { addLead, removeLead, statusFields } from "./leads";
 import { interviewBooked, interviewKey, leadKey } from "./notices";
 import { type InCity, type Interview, interviewsOf, isOpen, leadsOf } from "./records";
 import { interviewTrail, leadTrail } from "./trails";
@@ -21,7 +22,7 @@ function workflowOf({ status, scheduledDate, time, firstExitAttendance }: Interv
  * A moved meeting is planned anew, and only somebody who came can have had a first day. That of a hired person is kept for
  * when a mark made by mistake is put right.
  */
-function withConsequences(before: Interview, change: Change): Interview {
+function withConsequences({ city, record: before }: InCity<Interview>, change: Change): Interview {
   const next = { ...before, ...change };
   if (next.scheduledDate !== before.scheduledDate || next.time !== before.time) next.status = "planned";
   if (next.status !== "completed") {
@@ -30,39 +31,52 @@ function withConsequences(before: Interview, change: Change): Interview {
   }
   if (next.firstExitAttendance === "attended") next.firstExitDate ||= next.scheduledDate;
   else if (!next.employeeId) next.firstExitDate = "";
+  if (next.firstExitAttendance !== "no_show") next.missedOn = undefined;
+  else next.missedOn ??= missedDay(city, next);
   return next;
 }
 
-function leadOfNoShow(author: Author, { city, record }: InCity<Interview>): string {
-  const { name, phone, telegram, attribution } = record;
-  const comment = storedText("lead", "comment", record.comment);
-  const fields = { name, phone, telegram, comment, attribution: { ...attribution, revision: 0 } };
-  return addLead(author, city, { ...fields, chatUrl: "", isFromNoShow: true }).id;
+/** On the morning after it is yesterday, but nobody has missed a day that is still to come. */
+function missedDay(city: City, interview: Interview): string {
+  const { date } = firstOuting(city, interview);
+  const isPast = date < calendarDateOf(city);
+  return isPast ? date : calendarDateOf(city);
+}
+
+function missedCandidate({ name, phone, telegram, comment, attribution }: Interview) {
+  const contacts = { name, phone, telegram, comment: storedText("lead", "comment", comment) };
+  return { ...contacts, attribution: { ...attribution, revision: 0 }, chatUrl: "", isFromNoShow: true };
 }
 
 /**
- * Nobody is to call somebody who is expected again, or who came after all. Missing that meeting, too, makes them a new lead
- * once more. What a recruiter has done with the lead meanwhile stays.
+ * Nobody is to call somebody who is expected again, or who came after all: the lead that their no-show has made goes. One
+ * on which a recruiter has worked stays, and is new again if that meeting is missed, too. Answers which one there is now.
  */
-function moveNoShowLead(author: Author, city: City, { status, noShowLeadId }: Interview): void {
-  const record = leadsOf(city).find(({ id }) => id === noShowLeadId);
+function followNoShow(author: Author, { city, record: before }: InCity<Interview>, next: Interview): string {
+  const { status, noShowLeadId: id } = next;
   const hasMissed = status === "no_show";
-  const isBookedAnew = interviewsOf(city).some(({ leadId }) => leadId === noShowLeadId);
-  if (record?.status !== (hasMissed ? "scheduled" : "new") || status === "cancelled" || isBookedAnew) return;
+  if (hasMissed && !id) return addLead(author, city, missedCandidate(next)).id;
+  const record = leadsOf(city).find((lead) => lead.id === id);
+  const isBookedAnew = interviewsOf(city).some(({ leadId }) => leadId === id);
+  if (record?.status !== (hasMissed ? "scheduled" : "new") || status === "cancelled" || isBookedAnew) return id;
+  if (!hasMissed && isCanonicallyEqual({ ...record, ...missedCandidate(before) }, record)) {
+    removeLead(author, { city, record });
+    return "";
+  }
   leadTrail.changed(author, { city, record }, { action: "lead.status" }, () =>
     Object.assign(record, statusFields(author, record, hasMissed ? "new" : "scheduled")),
   );
   if (!hasMissed) settleNotice(author.world, leadKey(record));
+  return id;
 }
 
 /** False when nothing differs. */
 export function changeInterview(author: Author, found: InCity<Interview>, change: Change, note: AuditNote): boolean {
-  const { city, record } = found;
-  const next = withConsequences(record, change);
+  const { record } = found;
+  const next = withConsequences(found, change);
   if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
   if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
-  if (next.status === "no_show") next.noShowLeadId ||= leadOfNoShow(author, { city, record: next });
-  if (next.status !== record.status) moveNoShowLead(author, city, next);
+  if (next.status !== record.status) next.noShowLeadId = followNoShow(author, found, next);
   const isMoved = next.scheduledDate !== record.scheduledDate || next.time !== record.time;
   const hasChanged = interviewTrail.changed(author, found, note, () => Object.assign(record, next));
   if (isMoved || !isOpen(record)) settleNotice(author.world, interviewKey(record));

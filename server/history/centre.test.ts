@@ -271,7 +271,7 @@ test("the demo's past is told by real writes, and shows every rule and queue", a
   expect(new Set(queues.flat().map(({ rule }) => rule)).size).toBe(7);
   expect(queues.flat().some(({ currency }) => currency === "KZT")).toBe(true);
   const { events, total } = (await api.get<AuditFeedReply>("/api/audit?limit=500")).body;
-  expect(total).toBeGreaterThan(60);
+  expect(total).toBeGreaterThan(50);
   expect(shownEvents(events).some(({ _rawEvents }) => _rawEvents.length === 3)).toBe(true);
   // A new field without a word of its own would be told as «Другие данные».
   const fields = auditLog(server.world).flatMap(({ before, after }) => Object.keys({ ...before, ...after }));

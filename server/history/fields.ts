@@ -3,9 +3,9 @@ import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
 import { labelIn } from "../../lib/domain/audit/display";
-import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
+import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
-import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
+import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
@@ -16,106 +16,12 @@ import type { City } from "../ground/world";
 /** As many as the client shows. */
 const MOST_ROWS = 12;
 
+/** Of the fields that the client has no words for. */
 const MORE_LABELS: Readonly<Record<string, string>> = {
-  accessClosed: "Доступ закрыт",
-  active: "Продаётся",
-  actual: "Посчитано",
-  adminChat: "Админ-чат",
-  alertPriceMinor: "Тревожная цена",
-  allCities: "Все города",
-  approved: "Одобрено регионалом",
-  archived: "В архиве",
-  assignee: "Исполнитель",
-  awards: "Премии",
-  birth_date: "Дата рождения",
-  body: "Текст",
-  capMinor: "Лимит",
-  cashPaceTargetMinor: "Цель сети",
-  cashMinor: "Наличные",
-  cells: "Ячейки",
-  checkTime: "Время проверки",
-  checklist: "Чек-лист",
-  checksSilenceFrom: "Начало окна",
-  checksSilenceMin: "Порог тишины",
-  checksSilenceTill: "Конец окна",
-  cities: "Города",
-  closed: "Закрыт",
-  commissionPct: "Комиссия",
-  costMinor: "Стоимость",
-  decision: "Решение",
-  descr: "Описание",
-  doc_expiry: "Срок документа",
-  due_date: "Срок",
-  enabled: "Включён",
-  end: "Конец",
-  expiresAt: "Действует до",
-  files: "Файлы",
-  folder: "Папка",
-  firstExitAttendance: "Первый выход",
-  firstExitDate: "Дата первого выхода",
-  full_name: "Имя",
-  fullName: "Имя",
-  hired_at: "Принят",
-  homeCity: "Город",
-  incrementMinor: "Рост за день",
-  label: "Название",
-  leaderName: "Руководитель",
-  login: "Логин",
-  lossesMinor: "Потери",
-  month: "Месяц",
-  need_photo: "Нужно фото",
-  newCityAdminPct: "Доля админа",
-  newCityRegionalPct: "Доля регионала",
-  open: "Открыт",
-  paid: "Оплачено",
-  partner: "Партнёр",
-  partners: "Партнёры",
-  photoCount: "Фотографий",
-  photos: "Фотографии",
-  photos_count: "Снимков продано",
-  priceMinor: "Цена",
-  priority: "Приоритет",
-  proof: "Подтверждение",
-  qty_actual: "Посчитано",
-  qty_expected: "По учёту",
-  receipt: "Чек",
-  receipts: "Чеки",
-  referrer_name: "Кто привёл сотрудника",
-  regionalDirectorTelegram: "Рег дир ТГ",
-  regionalTelegram: "Регионал ТГ",
-  rentAddress: "Адрес офиса",
-  rentAmountMinor: "Сумма аренды",
-  rentDay: "Число оплаты",
-  rentDepositMinor: "Залог",
-  rentEnabled: "Аренда офиса",
-  responsibleName: "Ответственный",
-  returns: "Возвращена раз",
-  reward: "Премия",
-  rewardMinor: "Премия",
-  role: "Роль",
-  roster: "Состав смены",
-  sborBonusAmount: "Бонус за сбор",
-  sborBonusRub: "Порог сбора",
-  scheduledDate: "Дата собеседования",
-  shiftsBonusAmount: "Бонус за смены",
-  shiftsBonusN: "Порог смен",
-  shots_count: "Снимков",
-  stakeMinor: "Ставка",
-  summaryNote: "Заметка плана",
-  target: "Цель",
-  targetMinor: "Цель",
-  text: "Текст",
-  time: "Время",
-  timezone: "Часовой пояс",
-  title: "Название",
-  traineeBonus: "Бонус за стажировку",
-  voided: "Отменено",
-  workflowStatus: "Этап",
+  ...RECORD_LABELS,
   ...Object.fromEntries(
     Object.keys(SALARY_RATES_FALLBACK.tiers).map((level) => [`rate ${level}`, `Процент ЗП ${level}`]),
   ),
-  workChat: "Рабочий чат",
-  "rate trainee": "Доля стажировщика",
 };
 
 /** Of a candidate or a meeting with one. */
@@ -146,6 +52,9 @@ const VALUES: Readonly<Record<string, string>> = {
   urgent: "срочный",
 };
 
+/** As the server stamps it. Without seconds a time is one that somebody has typed, by their city's clock. */
+const MOMENT = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d:\d\d(\.\d+)?Z?$/;
+
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
@@ -174,6 +83,11 @@ export function valueText(key: string, value: unknown, city?: City): string {
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
   if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
+  const moment = MOMENT.test(text) ? parseTimestamp(text) : null;
+  if (moment) {
+    const { date, time } = cityWallClock(city?.timezone, moment);
+    return `${dottedDate(date)}, ${time}`;
+  }
   return labelIn(VALUES, text) ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 

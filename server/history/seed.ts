@@ -29,7 +29,6 @@ interface Step {
 
 /** Who keeps each city's day, by its place in the network. */
 const KEEPERS = ["manager", "admin", "regional", "manager2", "regional2"];
-const HOUR_MS = 3_600_000;
 const PROOF = { name: "сверка.pdf", mime: "application/pdf", data: `data:application/pdf;base64,${btoa("%PDF-1.7")}` };
 
 interface Place {
@@ -207,7 +206,7 @@ const ANSWERS: Record<IssueRule, string> = {
 const LEFT_OPEN: readonly IssueRule[] = ["inventory_revision_mismatch", "unresolved_critical_audit"];
 
 /** What people have made of it so far. */
-function decisions(world: World): Step[] {
+function decisions(world: World, place: Place): Step[] {
   const openCases = (login: string) => {
     const account = world.accounts.find((each) => each.login === login);
     return [...findingsOf(world).values()].filter(
@@ -218,19 +217,18 @@ function decisions(world: World): Step[] {
     const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
     return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
   };
-  const ago = (hours: number, run: Step["run"]): Step => ({ at: world.startedAt - hours * HOUR_MS, run });
   return [
-    ago(30, (teller) => {
+    stepOn(place, 1, "12:40", (teller) => {
       const found = openCases("regional").find(({ rule }) => rule === "expense_after_shipment");
       return review(teller, "regional", "submit", found, { reason: "Чек принесли на следующий день, деньги из кассы" });
     }),
-    ago(29, async ({ send }) => {
+    stepOn(place, 1, "13:40", async ({ send }) => {
       const lowered = auditLog(world).findLast(
         ({ action, before, after }) => action === "inventory.upsert" && Number(before?.qty) > Number(after?.qty),
       );
       await send("owner", "POST /api/audit/undo", { auditId: lowered?.id, reason: "Нашли на складе" });
     }),
-    ago(27, async (teller) => {
+    stepOn(place, 1, "15:40", async (teller) => {
       const cases = openCases("owner").filter(({ severity }) => severity === "critical");
       const left = LEFT_OPEN.map((rule) => cases.find((each) => each.rule === rule));
       for (const each of cases.filter((found) => !left.includes(found))) {
@@ -295,7 +293,7 @@ export async function recordHistory({ world, fetch }: Pick<CrmServer, "world" | 
   });
   const steps = [
     ...places.flatMap((place) => STORIES[place.index]?.flatMap((story) => story(place)) ?? []),
-    ...decisions(world),
+    ...places.slice(0, 1).flatMap((place) => decisions(world, place)),
   ].sort((one, other) => one.at - other.at);
 
   const clock = world.now;

@@ -105,6 +105,8 @@ const UNDONE: Record<string, Deed> = {
   "a piece of equipment": async (world) =>
     world.owner.post("/api/equipment", { city, id: await first(world, `equipment?city=${city}`), note: "царапина" }),
   "the month's plan": ({ owner }) => owner.send("PUT", "/api/targets", { city, month, target: 5 }),
+  "a point's place on the map": ({ owner }) =>
+    owner.post("/api/point-coords", { city, name: "Вокзальная", lat: 58.1, lon: 56.2 }),
   "a partner's role": ({ access }) => access("director", { role: "regional", cities: [city] }),
   "an administrator's role": ({ access }) => access("admin", { role: "manager" }),
   "a manager's cities": ({ access }) => access("manager", { cities: ["primorsk"] }),

@@ -2,6 +2,7 @@
 import { asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
+import { placeTrail, setPlace } from "../analysis/coordinates";
 import { bonusesOf, bonusTrail } from "../bonuses/records";
 import { demandDecisionCanGo, takeDecisionBack } from "../bonuses/routes";
 import { changeCityPlan } from "../day-plan/commands";
@@ -207,6 +208,19 @@ function decadePlan({ city, event }: Logged): Undoable | undefined {
   };
 }
 
+function pointPlace({ city, event }: Logged): Undoable {
+  const point = { city, name: asText(event.after?.name) };
+  return {
+    fields: placeTrail.fieldsOf(point),
+    // Whoever may see the change may have bound the point.
+    demand: () => undefined,
+    restore(call, changes, reason) {
+      const { lat, lon } = { ...placeTrail.fieldsOf(point), ...changes };
+      setPlace(call, point, lat === null ? undefined : { lat: Number(lat), lon: Number(lon) }, reason);
+    },
+  };
+}
+
 function access(world: World, event: AuditEvent): Undoable | undefined {
   const account = world.accounts.find(({ id }) => String(id) === event.entityId);
   if (!account) return undefined;
@@ -230,13 +244,15 @@ const IN_CITY: Readonly<Record<string, (logged: Logged) => Undoable | undefined>
   target: monthPlan,
   decade_target: decadePlan,
   employee_bonus: bonus,
+  point_coordinates: pointPlace,
 };
 
 const UNDOABLE = new Set(
   (
     "work_day.shift_edit check.edit work_day.plan_edit expense.update expense.approval expense.delete " +
     "inventory.upsert inventory.serial equipment.upsert target.set decade_target.set " +
-    "access_grant.update access_grant.revoke_city bonus.decide"
+    "access_grant.update access_grant.revoke_city bonus.decide " +
+    "point_coordinates.set"
   ).split(" "),
 );
 

@@ -9,7 +9,7 @@ import type { CityDay, NetworkDay } from "./city-day";
 
 const SHORT_LIST = 3;
 
-/** Whoever is only expected today is not at work, and last among nobody. */
+/** Whoever is only expected today is not at work yet, and so not the last of the list either. */
 function startedShifts({ city, day, date }: CityDay): Shift[] {
   return liveShifts(day).filter((shift) => date < businessDate(city) || hasStarted(day, shift));
 }

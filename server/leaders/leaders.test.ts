@@ -189,6 +189,19 @@ test("who leads another city by now is paid less there, which settles both", asy
   ]);
 });
 
+test("a day that somebody was given by mistake counts beside their others in both cities", async () => {
+  const { surplus, server, owner, salaryDay } = await overpay("severogorsk", "admin");
+  const inOther = (path: string, body: object) => owner.post(path, { city: "primorsk", ...body });
+  const nameThere = (login: string) => inOther("/api/director/city-leader", { tgId: String(server.account(login).id) });
+  server.account("manager").cities.push("primorsk");
+  await nameThere("manager");
+  await inOther("/api/work-day/reopen", { date: YESTERDAY, reason: "не тот руководитель", terms: "present" });
+  await inOther("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+  await nameThere("admin");
+  const credits = [{ date: YESTERDAY, amountMinor: -surplus * 100, city: "Приморск" }];
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ canMarkPaid: false, credits });
+});
+
 test("whoever only looks on or hires by now no longer leads the city, nor gets its administrator's share", async () => {
   const { row, server, owner } = openPayroll("severogorsk");
   const { accountId } = server.account("manager");

@@ -13,13 +13,14 @@ import { type Booked, bookedOf, type Expense, expensesOf } from "../expenses/rec
 import { seedExpenses } from "../expenses/seed";
 import { cityRecords } from "../ground/records";
 import type { Actor, City } from "../ground/world";
-import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
+import { type Balance, balanceAfter, type Credit, creditsByGroup } from "../pay/even-out";
 import { cityDuelAdjustment, seededCityDuelPostings } from "../pay/postings";
 import { termsOn } from "../pay/terms";
 import { daysBack, seededDates } from "../seed/history";
 import { workOn } from "../summary/periods";
 import { daysOpened, openedDay } from "../workday/days";
 import { type DayWork, financeOf, workOf } from "../workday/finance";
+import { agreedTerms } from "../workday/records";
 import { seedDay } from "../workday/seed/days";
 import { bookedBySeed, UNSENT_DAYS } from "../workday/seed/past";
 
@@ -104,30 +105,20 @@ function unsettledDates(city: City): string[] {
   return [...seededDates(city).slice(-UNSENT_DAYS - 1), ...salaryMarksOf(city).keys(), ...opened, ...spent];
 }
 
-function outstandingOf(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): number {
-  return day.owed - sumOf(credits, ({ from, to, amount }) => (to === day ? amount : from === day ? -amount : 0));
-}
-
 function settled(day: LeaderDay, credits: readonly Credit<LeaderDay>[]): SettledDay {
   const own = credits.filter(({ from, to }) => from === day || to === day);
-  return { ...day, credits: own, outstanding: outstandingOf(day, own) };
+  return { ...day, credits: own, outstanding: balanceAfter(day, own) };
 }
 
-/** Cities in whose money the person is paid and that they lead, or have led. */
+/** Cities in whose money the person is paid, and in which a day may be theirs: also where they were named by mistake. */
 function citiesLedBy(accountId: number, { world, currencyCode }: City): City[] {
-  return world.cities.filter(
-    (city) =>
-      city.currencyCode === currencyCode &&
-      (leadershipOf(city).accountId === accountId || handoversOf(city).some(({ leader }) => leader?.id === accountId)),
-  );
-}
-
-/** What a city's own pay leaves of a surplus is taken off the same person's pay in another. */
-function creditsOfPerson(days: readonly LeaderDay[]): Credit<LeaderDay>[] {
-  const within = [...groupedBy(days, ({ city }) => city.id).values()].flatMap(creditsAmong);
-  const left = days.map((day) => ({ day, owed: outstandingOf(day, within) }));
-  const between = creditsAmong(left).map(({ from, to, amount }) => ({ from: from.day, to: to.day, amount }));
-  return [...within, ...between];
+  const leadersOf = (city: City) => [
+    leadershipOf(city).accountId,
+    ...handoversOf(city).map(({ leader }) => leader?.id),
+    ...daysOpened(city).map((day) => agreedTerms(day)?.leader?.id),
+    ...[...salaryMarksOf(city).values()].map((mark) => mark?.recipient.id),
+  ];
+  return world.cities.filter((city) => city.currencyCode === currencyCode && leadersOf(city).includes(accountId));
 }
 
 /** With the credits of all its leaders, also among days of other months and cities. */
@@ -147,7 +138,8 @@ export function settledMonth(city: City, month: string): { days: SettledDay[]; c
           Number(!one.mark) - Number(!other.mark) ||
           (one.date < other.date ? 1 : one.date > other.date ? -1 : Number(one.city.id) - Number(other.city.id)),
       );
-    return creditsOfPerson(open);
+    // What a city's own pay leaves of a surplus is taken off their pay in another.
+    return creditsByGroup([...groupedBy(open, (day) => day.city.id).values()], open);
   });
   return { days: days.slice(0, dates.length).map((day) => settled(day, credits)), credits };
 }

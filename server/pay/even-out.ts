@@ -1,3 +1,5 @@
+import { sumOf } from "../../lib/domain/money";
+
 /** What somebody is still owed for one part of their work; below zero where they got too much. */
 export interface Balance {
   owed: number;
@@ -11,7 +13,7 @@ export interface Credit<Part> {
 }
 
 /** Whoever got too much for one part of their work is paid less for others, in the order in which these are given. */
-export function creditsAmong<Part extends Balance>(parts: readonly Part[]): Credit<Part>[] {
+function creditsAmong<Part extends Balance>(parts: readonly Part[]): Credit<Part>[] {
   const surpluses = parts.filter(({ owed }) => owed < 0).map((from) => ({ from, left: -from.owed }));
   return parts.flatMap((to) => {
     let { owed } = to;
@@ -23,4 +25,20 @@ export function creditsAmong<Part extends Balance>(parts: readonly Part[]): Cred
       return { from: surplus.from, to, amount };
     });
   });
+}
+
+/** What the credits leave of a part's balance. */
+export function balanceAfter<Part extends Balance>(part: Part, credits: readonly Credit<Part>[]): number {
+  return part.owed - sumOf(credits, ({ from, to, amount }) => (to === part ? amount : from === part ? -amount : 0));
+}
+
+/** A surplus counts in its own group first, then for the parts of the others, which `all` has in their order. */
+export function creditsByGroup<Part extends Balance>(
+  groups: readonly (readonly Part[])[],
+  all: readonly Part[],
+): Credit<Part>[] {
+  const within = groups.flatMap((group) => creditsAmong(group));
+  const left = all.map((part) => ({ part, owed: balanceAfter(part, within) }));
+  const between = creditsAmong(left).map(({ from, to, amount }) => ({ from: from.part, to: to.part, amount }));
+  return [...within, ...between];
 }

@@ -8,22 +8,24 @@ import { oncePerRecord } from "../../lib/once";
 import { newId } from "../ground/records";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import { type Balance, type Credit, creditsAmong } from "../pay/even-out";
+import { type Balance, type Credit, creditsByGroup } from "../pay/even-out";
 import { totalOf } from "../pay/payout";
 import { otherCitiesOf } from "../pay/people";
+import { isPartOf } from "../summary/periods";
 import { daysOpened } from "../workday/days";
 import { openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
 import { knownPayouts, type Payout, payeeName, payoutsOf, totalPaid } from "./records";
 
-/** Of a decade, or of what somebody was paid for a month as a whole, which nobody has earned beside its decades. */
+/**
+ * Of a decade, or of the payouts for a whole month. Nothing is earned for a month beside its decades, so these are all surplus,
+ * which pays the decades: 9 000 ₽ for July settle 4 000 of its first and 5 000 of its second.
+ */
 interface PeriodBalance extends Balance, Period {
   city: City;
-  /** What its payouts pay of closed days that are open again. That is owed to nobody else, and taken off nothing. */
+  /** What was paid for closed days that are open again. Until they are closed it looks like a surplus, and is none. */
   openPaid: number;
 }
-
-const isInside = (part: Period, { from, to }: Period) => from <= part.from && part.to <= to;
 
 /** By name. Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
 function balancesIn(city: City, month: string): Map<string, PeriodBalance[]> {
@@ -72,11 +74,10 @@ function formerCities(city: City, name: string): City[] {
 
 /** A month's row sets its surplus against its own pay, so only what is then left counts for other months: else both would take it off. */
 function creditsBetween(months: readonly PeriodBalance[][]): Credit<PeriodBalance>[] {
-  const within = months.flatMap(creditsAmong);
-  const counted = (part: PeriodBalance) =>
-    sumOf(within, ({ from, to, amount }) => (to === part ? amount : from === part ? -amount : 0));
-  const left = months.flat().map((part) => ({ ...part, owed: part.owed - counted(part) }));
-  return [...within, ...creditsAmong(left.sort((one, other) => (one.from < other.from ? -1 : 1)))];
+  return creditsByGroup(
+    months,
+    months.flat().sort((one, other) => (one.from < other.from ? -1 : 1)),
+  );
 }
 
 /** By name, with what counts for the period and for earlier ones that are not paid in full yet. */
@@ -95,11 +96,11 @@ function creditsUpTo(city: City, period: Period) {
 }
 
 /** A payout for a whole month pays its decades, the oldest first. */
-const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isInside(to, from);
+const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isPartOf(from, to);
 
 /** By name, what is taken off the period's own pay, and for which others that had been paid. */
 export function settledBeside(city: City, period: Period) {
-  const isOwn = (part: PeriodBalance) => part.city === city && isInside(part, period);
+  const isOwn = (part: PeriodBalance) => part.city === city && isPartOf(period, part);
   const creditsOf = creditsUpTo(city, period);
   return (name: string) => {
     const { parts, credits } = creditsOf(name);

@@ -6,14 +6,10 @@ import { newId } from "../ground/records";
 import type { City, Employee } from "../ground/world";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
-import { isWithin } from "../summary/periods";
+import { isPartOf } from "../summary/periods";
 import { knownPayouts, type Payout, payeeName, payoutsOf, payoutsTo, totalPaid } from "./records";
 
 const isNamed = (name: string) => (person: { name: string }) => nameKey(person.name) === nameKey(name);
-
-export function isPartOf(period: Period, { from, to }: Period): boolean {
-  return isWithin(period, from) && isWithin(period, to);
-}
 
 /** Also while only one of them has earned anything: the payout may stand under the other. */
 export function isSharedRow(city: City, { employeeId, name }: Person, period: Period): boolean {

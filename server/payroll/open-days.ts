@@ -5,7 +5,8 @@ import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { openDaysWithin } from "../home/alerts";
 import { peopleOn } from "../pay/people";
-import { businessDate, openedDay } from "../workday/days";
+import { isWithin } from "../summary/periods";
+import { businessDate, daysOpened, openedDay } from "../workday/days";
 import { payeeName } from "./records";
 
 /** That the running day is open goes without saying. */
@@ -17,8 +18,10 @@ export function datesLeftOut(city: City, period: Period): string[] {
 
 /** By name, what the days that were opened again pay as they stand. Whoever was paid for one of them did not get too much. */
 export function openPayIn(city: City, period: Period): (name: string) => number {
-  const dates = datesLeftOut(city, period).filter((date) => openedDay(city, date)?.wasClosed);
-  const people = dates.flatMap((date) => peopleOn(city, date));
+  const openAgain = daysOpened(city).filter(
+    ({ date, wasClosed, closedWith }) => wasClosed && !closedWith && isWithin(period, date),
+  );
+  const people = openAgain.flatMap(({ date }) => peopleOn(city, date));
   return (name) =>
     sumOf(people, (person) => (nameKey(payeeName(city, person)) === nameKey(name) ? Math.max(0, person.payout) : 0));
 }

@@ -7,8 +7,9 @@ import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import { totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf } from "../pay/people";
+import { isPartOf } from "../summary/periods";
 import { settledBeside } from "./credits";
-import { isPartOf, paidOfRow } from "./namesakes";
+import { paidOfRow } from "./namesakes";
 import { datesLeftOut } from "./open-days";
 import { payoutsTo, totalPaid } from "./records";
 
@@ -55,9 +56,11 @@ export function settlementOf(home: City, employee: Employee, period: Period): Po
   const paid = settled - credited;
   const dates = entries.flatMap(({ creditBeside, date }) => (creditBeside ? [] : date)).sort();
   const overpaid = overpaidOf({ payout, paid: settled, openPaid });
+  // After a move the new city may have paid too much while the old one still owes: neither takes it off the other's pay.
+  const beyond = Math.max(overpaid + Math.max(0, -credited), Math.round(paid + left - payout - openPaid));
   // What a lost duel has cost beyond the pay is taken off the next one, too, but nobody was handed it.
-  const advance = Math.min(paid, overpaid + Math.max(0, -credited));
-  // One city may take off what another has paid too much for the same days: together they owe the whole.
+  const advance = Math.min(paid, beyond);
+  // One city has paid 700 ₽ too much, and so another pays 700 ₽ less for the same days: nothing was taken off.
   const unpaid = Math.max(0, Math.round(payout + openPaid + advance - paid - left));
   const takenOffFor = [
     ...credits.flatMap(({ amount, creditBeside }) => (creditBeside && amount > 0 ? creditBeside : [])),

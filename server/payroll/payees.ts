@@ -4,6 +4,7 @@ import { nameKey } from "../../lib/domain/checks";
 import type { City } from "../ground/world";
 import type { PersonDay } from "../pay/day-people";
 import { totalsByPerson } from "../pay/people";
+import { isPartOf } from "../summary/periods";
 import { type Payout, payeeName, payoutsOf } from "./records";
 
 interface Payee {
@@ -24,7 +25,7 @@ export function payeesOf(city: City, period: Period): Payee[] {
   }
   for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
   for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
-    if (payout.from < period.from || payout.to > period.to) continue;
+    if (!isPartOf(period, payout)) continue;
     const { payouts, ofParts } = payee(payeeName(city, payout));
     const isOwn = payout.from === period.from && payout.to === period.to;
     (isOwn ? payouts : ofParts).push(payout);

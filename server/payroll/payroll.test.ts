@@ -3,9 +3,11 @@ import excel from "exceljs";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type { PortalSettlement } from "../../contracts/portal-today";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf } from "../../lib/domain/payouts";
+import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
 import { awardsOf } from "../pay/awards";
 import { duelPostingsOf } from "../pay/postings";
@@ -415,8 +417,8 @@ test("a surplus that is taken off two decades is named once on their month's pay
   expect(row).toMatchObject({ surplusBeside: 700, surplusPeriods: [lastOfJune] });
 });
 
-/** Somebody gets 700 ₽ too much and then works in another city. */
-async function moveOverpaid() {
+/** Somebody gets so much too much and then works in another city. */
+async function moveOverpaid(surplus = 700) {
   const { server, owner } = openPayroll();
   const { employeeId: id, fullName: full_name } = server.account("photographer");
   const period = payrollRange("2026-07", "2");
@@ -428,7 +430,7 @@ async function moveOverpaid() {
     const amount = leftToPay(await rowIn(city)) + surplus;
     return owner.post("/api/payroll/payout", { city, employee_id: id, ...period, amount });
   };
-  await pay("severogorsk", 700);
+  await pay("severogorsk", surplus);
   const [there, card] = [
     { city: "primorsk", date: "2026-07-16" },
     { level_code: "SH", status: "active" },
@@ -448,6 +450,19 @@ test("who was overpaid and then moved is paid less in the new city, and is even 
   expect((await pay("primorsk")).status).toBe(200);
   for (const city of ["severogorsk", "primorsk"])
     expect([city, (await rowIn(city)).paid]).toEqual([city, (await rowIn(city)).payout]);
+});
+
+test("the cabinet says what the new city has paid too much while the old one still owes", async () => {
+  const { server, pay } = await moveOverpaid(-2000);
+  await pay("primorsk");
+  const { employeeId = "" } = server.account("photographer");
+  const lost = { employeeId, name: "", date: TEST_DATE, amount: -500 };
+  duelPostingsOf(cityByCode(server.world, "primorsk")).push(lost);
+  const slip = await server
+    .api("photographer")
+    .get<PortalSettlement & { gross: { total: number } }>("/api/my/payslip?month=2026-07");
+  const { gross, paid, left, advance } = slip.body;
+  expect([left, advance, paid + left - gross.total]).toEqual([2000, 500, 500]);
 });
 
 test.each(["severogorsk", "primorsk"])(

@@ -10,7 +10,7 @@ import { isMoneyLocked } from "../summary/money-guard";
 import { dayOf } from "../workday/days";
 import type { Cabinet } from "./photographer";
 
-const DAY_CLOSED = "День закрыт. Попроси руководителя открыть его и повтори отправку";
+const DAY_CLOSED = "День закрыт. Попроси руководителя, чтобы владелец открыл его, и повтори отправку";
 
 /** The money would land on a day that nobody looks at any more. */
 const LONGEST_WAIT_DAYS = 31;
@@ -48,7 +48,7 @@ function tooOld(days: number): string {
 
 /**
  * The moment, the day and the city's time at which the person made the write; never later than now. A closed day, as every
- * day of a closed month, is refused in words that the outbox passes on: only the manager can have it opened, and the write
+ * day of a closed month, is refused in words that the outbox passes on: only the manager can have it opened by an owner, and the write
  * then goes through as it is.
  */
 export function whenMade({ world, input }: Call, { city }: Cabinet) {

@@ -147,7 +147,7 @@ function loggedRates({ tiers, bounds, trainee }: RateValues) {
     const pair = bounds[level];
     return [`rate ${level}`, `${percents.join(" / ")}%${pair ? ` · ${pair.join(" / ")}` : ""}`];
   });
-  return { ...Object.fromEntries(levels), "rate trainee": `${trainee}%` };
+  return { ...Object.fromEntries(levels), traineeShare: `${trainee}%` };
 }
 
 export const rateTrail = auditTrail<{ world: World; city: City | null }>({

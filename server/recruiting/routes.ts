@@ -17,7 +17,7 @@ function statsOf(city: City): RecruitingStats {
   const meetings = interviewsOf(city).filter(({ scheduledDate }) => scheduledDate === today);
   const count = (wanted: string) => meetings.filter(({ status }) => status === wanted).length;
   return {
-    newLeadsToday: leadsOf(city).filter(({ leadDate }) => leadDate === today).length,
+    newLeadsToday: leadsOf(city).filter(({ leadDate, isFromNoShow }) => leadDate === today && !isFromNoShow).length,
     interviewsToday: interviewCountOn(city, today),
     interviewsTomorrow: interviewCountOn(city, tomorrow),
     completedToday: count("completed"),

@@ -5,7 +5,7 @@ import { formatShortDate } from "../../lib/domain/dates";
 import { folded, type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { formatAmount } from "../../lib/domain/money";
-import { hasPhonePart } from "../../lib/domain/phone";
+import { formatPhone, hasPhonePart } from "../../lib/domain/phone";
 import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { listedExpenses } from "../expenses/records";
 import { readText } from "../ground/fields";
@@ -32,7 +32,7 @@ function findPeople(city: City, matches: Matcher, query: string): SearchResult[]
     .map(({ fullName, level, phone, status }) => ({
       type: "employee",
       label: fullName,
-      sublabel: `${status === "fired" ? "Не работает" : statusOptionLabel(CODE_TO_LEVEL[level])} · ${phone}`,
+      sublabel: `${status === "fired" ? "Не работает" : statusOptionLabel(CODE_TO_LEVEL[level])} · ${formatPhone(phone)}`,
       city: city.code,
       target: { kind: "employee" },
     }));
@@ -57,8 +57,8 @@ function findLeads(city: City, matches: Matcher, query: string): SearchResult[] 
     .filter(({ name, phone, telegram }) => matches(name, phone, telegram) || hasPhonePart(phone, query))
     .map(({ name, phone, status }) => ({
       type: "lead",
-      label: name || phone,
-      sublabel: [LEAD_STATUS_MAP[status]?.label, phone].filter(Boolean).join(" · "),
+      label: name || formatPhone(phone),
+      sublabel: [LEAD_STATUS_MAP[status]?.label, formatPhone(phone)].filter(Boolean).join(" · "),
       city: city.code,
       target: { kind: "lead" },
     }));

@@ -8,17 +8,31 @@ import { addCity } from "../cities/new-city";
 import { effectiveShares, presentTerms } from "../cities/shares";
 import { secondCardOf, withDuplicates } from "../duplicates/seed";
 import { randomHex } from "../ground/bytes";
-import type { City, World } from "../ground/world";
+import type { City, CitySeed, World } from "../ground/world";
 import { seedCards } from "../team/seed";
 import { seedAccounts, seedEmployees } from "./people";
 import { randomFor } from "./random";
 
 export type WorldSize = "usual" | "large";
 
+interface CityLife extends Pick<CitySeed, "shiftsPerDay" | "fortune"> {
+  team: readonly [least: number, most: number];
+}
+
+/** By place: the default city, a resort, a town, a small town that lags behind, and one with money of its own. */
+const USUAL_LIVES: readonly CityLife[] = [
+  { team: [11, 14], shiftsPerDay: [6, 8] },
+  { team: [11, 14], shiftsPerDay: [9, 11], fortune: 1.06 },
+  { team: [11, 12], shiftsPerDay: [4, 6] },
+  { team: [9, 10], shiftsPerDay: [3, 5], fortune: 0.84 },
+  { team: [12, 13], shiftsPerDay: [6, 8], fortune: 0.94 },
+];
+const LARGE_LIFE: CityLife = { team: [70, 70], shiftsPerDay: [60, 60] };
+
 const SIZES = {
-  usual: { cities: KNOWN_CITIES.length, team: [11, 14], shiftsPerDay: [6, 8], historyMonths: 6 },
-  large: { cities: 40, team: [70, 70], shiftsPerDay: [60, 60], historyMonths: 24 },
-} as const;
+  usual: { cities: KNOWN_CITIES.length, lives: USUAL_LIVES, historyMonths: 6 },
+  large: { cities: 40, lives: [LARGE_LIFE], historyMonths: 24 },
+};
 
 const POINTS = ["Набережная", "Сквер у фонтана", "Парк «Сосны»", "Причал", "Аллея мастеров", "Вокзальная"];
 const RUSSIA = { countryCode: "RU", currencyCode: "RUB", locale: "ru-RU" };
@@ -55,17 +69,17 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const moneyScale = inKazakhstan ? TENGE_PER_ROUBLE : 1;
   const start = new Date(world.startedAt);
   const [today, { time }] = [cityOperationalDateIso(timezone, start), cityWallClock(timezone, start)];
-  const { shiftsPerDay, historyMonths } = SIZES[size];
+  const { lives, historyMonths } = SIZES[size];
+  const { team: teamSize, shiftsPerDay, fortune } = lives[index % lives.length] ?? LARGE_LIFE;
   const firstDate = `${addMonthsIso(today.slice(0, 7), -historyMonths)}-01`;
   const historyDays = (Date.parse(today) - Date.parse(firstDate)) / DAY_MS;
-  const [smallestTeam, largestTeam] = SIZES[size].team;
-  const team = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
+  const team = seedEmployees({ id, code }, random.between(...teamSize), isHome);
   const shares = { admin: isHome ? 0.3 : 0, regional: regional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 };
   const salaryRates = seedRates(moneyScale);
   const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
   const terms = { shares: effectiveShares({ shares }), salaryRates };
   const secondCard = index === 1 ? secondCardOf(id, team) : undefined;
-  const seed = { index, today, time, historyDays, shiftsPerDay, moneyScale, team, secondCard, points, terms };
+  const seed = { index, today, time, historyDays, shiftsPerDay, fortune, moneyScale, team, secondCard, points, terms };
   return {
     world,
     id,

@@ -6,8 +6,11 @@ import { businessDate } from "../workday/days";
 import { isWithin, workOn } from "./periods";
 
 /** A day ahead that has no plan yet counts with the mean of the month's others. `period` lies in one month. */
-export function dayPlansIn(city: City, period: Period, planOn = (date: string) => workOn(city, date).plan) {
-  const today = businessDate(city);
+export function dayPlansIn(
+  city: City,
+  period: Period,
+  { today = businessDate(city), planOn = (date: string) => workOn(city, date).plan } = {},
+) {
   const days = datesOfMonth(period.from.slice(0, 7)).map((date) => ({ date, plan: planOn(date) }));
   const planned = days.filter(({ plan }) => plan > 0);
   const mean = sumOf(planned, ({ plan }) => plan) / (planned.length || 1);

@@ -1,4 +1,5 @@
 // The one guard of every write that changes a date's money. The workday's trails pass it by themselves.
+import { OWNERS } from "../../lib/settings";
 import { agreedSharesIn, closuresOf } from "../director/records";
 import { Refusal } from "../ground/http";
 import type { World } from "../ground/world";
@@ -19,5 +20,7 @@ export function wasMonthClosed({ world }: InWorld, date: string): boolean {
 export function demandMoneyUnlocked(where: InWorld, date: string): void {
   if (!isMoneyLocked(where, date)) return;
   const month = `${date.slice(5, 7)}.${date.slice(0, 4)}`;
-  throw new Refusal(409, `Месяц ${month} закрыт — сначала откати закрытие в Дире`, { code: "MONEY_LOCKED" });
+  throw new Refusal(409, `Месяц ${month} закрыт — открыть его в «Дир» может только владелец или ${OWNERS.partner}`, {
+    code: "MONEY_LOCKED",
+  });
 }

@@ -98,3 +98,8 @@ export function sumsBetween(city: City, period: Period): PeriodSums {
 export function isWithin({ from, to }: Period, date: string): boolean {
   return from <= date && date <= to;
 }
+
+/** A decade of its month, say, or the very period. */
+export function isPartOf(period: Period, { from, to }: Period): boolean {
+  return isWithin(period, from) && isWithin(period, to);
+}

@@ -24,10 +24,10 @@ export function seedPlans(city: City, month: string): MonthPlans {
     return { target: 0, decades: {} };
   // Days ahead are estimated, and nobody sets an odd sum for these.
   const step = 10_000 * moneyScale;
-  // Whoever reads the month first must not find it changed by what somebody has planned since the start.
-  const seededPlan = (date: string) => (openedDay(city, date) ? seedDay(city, date) : workOn(city, date)).plan;
+  // Whoever reads the month first must not find it changed by what somebody has planned since the start, nor by the days since.
+  const planOn = (date: string) => (openedDay(city, date) ? seedDay(city, date) : workOn(city, date)).plan;
   const planIn = (decade: string) => {
-    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade), seededPlan);
+    const { total, estimatedDays } = dayPlansIn(city, payrollRange(month, decade), { today, planOn });
     return estimatedDays ? Math.floor(total / step) * step : total;
   };
   const decades = { 1: planIn("1"), 2: planIn("2"), ...(!today.startsWith(month) && { 3: planIn("3") }) };

@@ -9,6 +9,7 @@ import { readUpload } from "../ground/files";
 import { citiesInUse } from "../ground/rights";
 import { dayOf } from "../workday/days";
 import { expense, MONTH, openCity } from "./summary.fixture";
+import { plansOf } from "./targets";
 
 const DATE = "2026-07-15";
 
@@ -258,4 +259,13 @@ describe("exports", () => {
     ];
     expect(secrets.filter((secret) => text.includes(secret))).toEqual([]);
   });
+});
+
+test("a month is planned as at the demo's start, on whichever day somebody first reads it", async () => {
+  const targets = [`${MONTH}-16`, `${MONTH}-28`].map((date) => {
+    const { server, city } = openCity();
+    server.switches.setClock(`${date}T20:00:00+03:00`);
+    return plansOf(city, MONTH);
+  });
+  expect(targets[1]).toEqual(targets[0]);
 });

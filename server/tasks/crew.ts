@@ -1,4 +1,4 @@
-// Who may be given tasks: a few people of each city, one of whom leads it.
+// Who may be given tasks: a few people of each seeded city, one of whom leads it, and everybody in a city that was founded since.
 import type { TaskAssigneeTarget } from "../../contracts/tasks";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -28,9 +28,10 @@ export interface Target {
 
 export function crewIn(city: City): Target[] {
   const roles = crewRoles(city.world);
+  const isFounded = !city.seed.points.length;
   return city.employees
-    .filter(({ id, status }) => status === "active" && roles.has(id))
-    .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? "" }));
+    .filter(({ id, status }) => status === "active" && (isFounded || roles.has(id)))
+    .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? "Фотограф" }));
 }
 
 export function leaderIn(city: City): Target | undefined {

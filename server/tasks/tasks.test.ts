@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type {
+  TaskAssigneesReply,
   TaskListReply,
   TaskRecord,
   TaskReply,
@@ -7,6 +8,7 @@ import type {
   TaskRulesReply,
   TaskStatus,
 } from "../../contracts/tasks";
+import type { RosterEmployee } from "../../contracts/team";
 import { noticesFor } from "../ground/notifications";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../in-process";
 import { tasksOf } from "./records";
@@ -274,6 +276,19 @@ test("a rule whose person has left makes no tasks and says so, and goes on once 
     [2, undefined],
   ]);
   expect(made().every(({ employeeId }) => employeeId === ANNA)).toBe(true);
+});
+
+test("whoever is hired in a new city can be given tasks", async () => {
+  const owner = startInProcess().api("owner");
+  const city = { code: "novy_gorod", title: "Новый", timezone: "Europe/Moscow", country_code: "RU", team: [] };
+  await owner.post("/api/cities", city);
+  const card = { city: city.code, full_name: "Ада Новикова", status: "active" };
+  const { employee } = (await owner.post<{ employee: RosterEmployee }>("/api/employees", card)).body;
+  const { targets } = (await owner.get<TaskAssigneesReply>("/api/tasks/assignees")).body;
+  const [target, ...others] = targets.filter((each) => each.city === city.code);
+  expect([target, others]).toEqual([{ id: employee.id, name: card.full_name, city: city.code, role: "Фотограф" }, []]);
+  const task = { title: "Стенд", due_date: TEST_DATE, assignee_employee_ids: [target?.id] };
+  expect((await owner.post("/api/tasks", task)).status).toBe(200);
 });
 
 test("the seeded world shows every status, and two reads of it are equal", async () => {

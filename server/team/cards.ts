@@ -2,6 +2,7 @@
 import type { EmployeeBaseline, EmployeeFields, RosterEmployee } from "../../contracts/team";
 import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
 import { isLevelUndecided } from "../../lib/domain/levels";
+import { formatPhone } from "../../lib/domain/phone";
 import { asText } from "../../lib/parse";
 import { learningOf } from "../academy/academy";
 import { auditTrail } from "../ground/audit";
@@ -47,7 +48,7 @@ export function namedCard({ world, account, input }: Call): Card {
   if (!main || main.employee.id === id || !isManagement(account) || !seesCity(account, main.city))
     return demandCard(world, id);
   const { fullName, phone } = main.employee;
-  const named = [fullName, phone].filter(Boolean).join(", ");
+  const named = [fullName, formatPhone(phone)].filter(Boolean).join(", ");
   throw conflict(`Эту карточку объединили с другой: теперь это «${named}»`, { code: "EMPLOYEE_MERGED" });
 }
 

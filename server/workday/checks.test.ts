@@ -58,6 +58,7 @@ test("a stuck check of somebody who has moved to another city since is theirs, a
 test("a stuck check keeps the time at which it was taken, and is never its photographer's latest for being let in late", async () => {
   const { server, api, checks, read } = openWorkday({ city: "primorsk", login: "admin" });
   const { employees, timezone } = cityByCode(server.world, "primorsk");
+  const seeded = (await checks()).items.map(({ id }) => id);
   server.switches.setClock(server.world.now() + 2 * 3_600_000);
   const sale = { employee: employees[0]?.fullName ?? "", amount: 300, city: "primorsk" };
   const { employeeName, time } = server.switches.deliverCheck(sale);
@@ -66,8 +67,8 @@ test("a stuck check keeps the time at which it was taken, and is never its photo
   const minutesBefore = (minutes: number) =>
     cityWallClock(timezone, new Date(server.world.startedAt - minutes * 60_000)).time;
   const { items } = await checks();
-  const taken = items.filter(({ amount }) => [300, 700, 650].includes(amount)).map((check) => check.time);
-  expect(taken.slice(0, 3)).toEqual([time, minutesBefore(12), minutesBefore(25)]);
+  const taken = items.filter(({ id }) => !seeded.includes(id)).map((check) => check.time);
+  expect(taken).toEqual([time, minutesBefore(12), minutesBefore(25)]);
   expect((await read()).shifts.find(({ employee_name }) => employee_name === employeeName)?.last_check_time).toBe(time);
 });
 

@@ -41,7 +41,7 @@ export interface DayMoney extends MoneyFigures {
 
 export type PaidDay = Pick<Day, "city" | "date" | "closedWith" | "keptTerms">;
 
-/** By what a day is paid: the part of `termsOn` on which the duels stand that decide the rest. */
+/** The shares and rates of `termsOn`. A duel's result is reckoned by them before it can say who is paid, so they ask no duel. */
 export function ratesOf(day: PaidDay): Pick<Terms, "shares" | "salaryRates"> {
   const { city, date } = day;
   const then = agreedTerms(day) ?? termsSince(city, date)[0];

@@ -7,14 +7,28 @@ import { daysOpened } from "./days";
 import { type Day, liveShifts, type Shift } from "./records";
 import { shiftsOf } from "./shifts-of";
 
+function openedDatesOf(city: City, employeeId: string): string[] {
+  return daysOpened(city)
+    .filter((day) => liveShifts(day).some(({ fields }) => employeeIdOf(city, fields) === employeeId))
+    .map(({ date }) => date);
+}
+
 /** When somebody went out for the first time, in whichever city and also before they had a card; empty for who never has. */
 export function firstShiftDate({ cities }: World, employeeId: string): string {
   const dates = cities.flatMap((city) => {
-    const opened = daysOpened(city)
-      .filter((day) => liveShifts(day).some(({ fields }) => employeeIdOf(city, fields) === employeeId))
-      .map(({ date }) => date);
+    const opened = openedDatesOf(city, employeeId);
     const seeded = seededPeople(city).find(({ id }) => id === employeeId);
     return seeded ? [...opened, firstDayOf(city.seed, seeded) ?? seededDates(city)[0] ?? ""] : opened;
+  });
+  return dates.sort()[0] ?? "";
+}
+
+/** The first time from a date on. Whoever has worked the seeded past is taken to have done so until its end. */
+export function firstShiftSince({ cities }: World, employeeId: string, since: string): string {
+  const dates = cities.flatMap((city) => {
+    const opened = openedDatesOf(city, employeeId).filter((date) => date >= since);
+    const isAtWork = seededPeople(city).some(({ id, status }) => id === employeeId && status === "active");
+    return isAtWork && since < city.seed.today ? [...opened, since] : opened;
   });
   return dates.sort()[0] ?? "";
 }

@@ -16,8 +16,8 @@ export function takingsWith({ amount: typed, covers }: TypedTakings, checks: rea
 }
 
 /**
- * A total that all checks come to says nothing beside them: often it is told before the last one is in. From then on the
- * takings follow the checks. Whoever has agreed to later checks has said so much more.
+ * Whether the typed total and the checks are the same money. At nine somebody tells 5 000 ₽ while 3 000 are in, and then enters
+ * the last check of 2 000: from now on the takings follow the checks. Later checks that a manager has agreed to are on top.
  */
 function saysNoMore({ amount, agreed = [] }: TypedTakings, checks: readonly Check[]): boolean {
   return sumOf(checks, (check) => (agreed.includes(check.id) ? 0 : check.amount)) === amount;

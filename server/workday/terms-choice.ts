@@ -22,7 +22,7 @@ function earnerOf(city: City, { leader, holders }: Terms, role: (typeof ROLES)[n
   return account?.fullName ?? (username && `@${username}`);
 }
 
-/** Only what differs for this very day: of other rates than those that were worked for nobody need decide. */
+/** Only what changes a sum or a person of this very day: a new rate for a level at which nobody worked is no question. */
 function changesOf(day: Day, was: Terms, now: Terms): TermsChange[] {
   const [before, after] = [was, now].map((closedWith) => financeOf({ ...day, closedWith }));
   if (!before || !after) return [];

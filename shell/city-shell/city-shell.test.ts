@@ -324,3 +324,16 @@ test("a city's colour depends on its code alone, and a title cannot carry markup
   expect(document.querySelector("img")).toBeNull();
   expect(document.querySelector("button")?.dataset.city).toBe('"x');
 });
+
+test("whoever has a city only for a while reads until when", () => {
+  const [own, lent] = cities("a", "b");
+  setUp({
+    cities: [
+      { ...own, code: "a" },
+      { ...lent, code: "b", lent_until: "2026-07-25" },
+    ],
+  });
+  renderCitySwitcher();
+  const options = [...document.querySelectorAll("[role=option]")];
+  expect(options.map(({ textContent }) => textContent?.trim())).toEqual(["Город a", "Город b дан до 25 июля"]);
+});

@@ -4,6 +4,7 @@ import { setMenuOpen } from "../../lib/dom/dom";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
+import { dayAndMonth } from "../../lib/domain/calendar";
 import { cityDot, cityFacts } from "../../lib/domain/city";
 import { keepCityOfTab } from "../../lib/domain/first-city";
 import { globals } from "../../lib/globals";
@@ -20,10 +21,11 @@ function cityName({ code, title, is_active }: Pick<CityRecord, "code" | "title" 
 }
 
 function option(city: CityRecord, isCurrent: boolean): Html {
-  const { code } = city;
+  const { code, lent_until } = city;
+  const lent = lent_until && html` <small class="note">дан до ${dayAndMonth(lent_until)}</small>`;
   return html`<button type="button" role="option" class="city-switcher-option${isCurrent && " active"}"
     data-city="${code}" aria-selected="${String(isCurrent)}"${isCurrent && html` aria-current="true"`}
-    >${cityName(city)}${isCurrent && icon("check")}</button>`;
+    >${cityName(city)}${lent}${isCurrent && icon("check")}</button>`;
 }
 
 export function closeSidebarCity(): void {

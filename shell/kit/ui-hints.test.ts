@@ -64,3 +64,14 @@ test("a sign that stands for a sentence says it while it is pointed at or focuse
     await seen(() => userEvent.click(find("#next"))),
   ]).toEqual(["Сверь сумму", "", "Сверь сумму", "", "Сверь сумму", "Сверь сумму", ""]);
 });
+
+test("a number beyond its field's limit says so while it is typed, until it is put right or left", async () => {
+  document.body.innerHTML = '<input type="number" max="20" value="0"><button type="button">Дальше</button>';
+  const seen: string[][] = [];
+  for (const keys of ["2", "2", "{Backspace}", "5", "{Tab}"]) {
+    if (!seen.length) await userEvent.tripleClick(find("input"));
+    await userEvent.keyboard(keys);
+    seen.push(popovers());
+  }
+  expect(seen).toEqual([[], ["Не больше 20"], [], ["Не больше 20"], []]);
+});

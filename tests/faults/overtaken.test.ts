@@ -77,7 +77,7 @@ const OVERTAKEN: Record<string, Overtaken> = {
       };
     },
     press: () => press("#employeeSubmit"),
-    hears: /объединили с другой: теперь это «Денис Панин, \+79005550201»/,
+    hears: /объединили с другой: теперь это «Денис Панин, \+7 900 555-02-01»/,
   },
   "a discrepancy that a colleague has closed": {
     screen: "integrity",

@@ -7,7 +7,7 @@ import type { City } from "../../server/ground/world";
 import { startInProcess } from "../../server/in-process";
 import { businessDate, dayOf } from "../../server/workday/days";
 import { type Day, nextId, type Shift } from "../../server/workday/records";
-import { ROUTES } from "../../shell/routing/routes";
+import { seeEveryTab } from "../support/every-tab";
 import { mountScreen } from "../support/mount-screen";
 import { startClock } from "../support/running-clock";
 
@@ -44,12 +44,6 @@ function makeSteady(city: City): void {
   }
 }
 
-const pagesShown = () => [...document.querySelectorAll<HTMLElement>("[data-route-page]:not([hidden])")];
-const within = (selector: string) =>
-  pagesShown().flatMap((page) =>
-    [...page.querySelectorAll<HTMLElement>(selector)].filter((each) => each.checkVisibility()),
-  );
-
 /** The lines that tell of a change, or of a forecast in money. */
 function told(line: string): boolean {
   return /[▲▼]\s*\d|[+−]\d+\s?%\s+к|рогноз[^\d]*[\d\s]+[₽₸]/.test(line);
@@ -69,35 +63,10 @@ test("where every day is like the last, no screen tells of a rise, a fall or ano
   vi.stubGlobal("TarkelEnsureMapAssets", () => new Promise(() => {}));
   const { open } = await mountScreen("home", "owner", { server });
   const lines: string[] = [];
-  async function look(where: string): Promise<void> {
-    let last = "";
-    const hasSettled = () => {
-      const [before, now] = [
-        last,
-        pagesShown()
-          .map(({ textContent }) => textContent)
-          .join(),
-      ];
-      last = now;
-      return before === now && within(".skeleton-wrap").length === 0;
-    };
-    await vi.waitUntil(hasSettled, { timeout: 20_000, interval: 150 });
-    // Only the rendered text parts a line from the next.
-    const texts = pagesShown().flatMap((page) => Reflect.get(page, "innerText").split("\n"));
+  await seeEveryTab(open, (texts, route, tab) => {
+    const where = [route, tab].filter(Boolean).join(", ");
     lines.push(...texts.filter(told).map((line) => `${where}: ${line.trim()}`));
-  }
-  const tabs = () => [...(within("[role=tablist]")[0]?.querySelectorAll<HTMLElement>("[role=tab]") ?? [])];
-  // The settings have dozens of tabs, and tell of no day.
-  for (const route of Object.keys(ROUTES).filter((name) => name !== "settings")) {
-    await open(route);
-    await look(route);
-    for (const place of tabs().keys()) {
-      const tab = tabs()[place];
-      if (!tab || tab.ariaSelected === "true") continue;
-      tab.click();
-      await look(`${route}, ${tab.textContent?.trim()}`);
-    }
-  }
+  });
   expect(lines.filter(isFault)).toEqual([]);
   // No change has no arrow, but the forecasts are there.
   expect(new Set(lines.map((line) => line.split(/[,:]/)[0]))).toEqual(new Set(["analysis", "dir"]));

@@ -482,6 +482,7 @@ async function correctCheck({ api }: InProcessServer): Promise<void> {
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
   { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
   { reads: "/api/checks", screen: "today", login: "manager", look: ".workday-checks-people li, #betaList .row-checks" },
+  { reads: "/api/interviews", screen: "interviews", login: "manager", look: "[data-interview-row] .iv-chips" },
   { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
   {
     reads: "/api/dir-payroll",

@@ -1,6 +1,7 @@
 // What was done, and to what kind of record, in words. The server's search finds events by the same words, and its trails take
 // no kind of record and no action that has none here.
 import { asRecord } from "../../parse";
+import { OWNERS } from "../../settings";
 
 /** Of what is no key, nothing: a record may be named "constructor". */
 function wordIn(words: Readonly<Record<string, string>>, key: string): string | undefined {
@@ -16,7 +17,7 @@ const ENTITIES = {
   work_shift: "Выход сотрудника",
   dir_settlement: "Отдал партнёру",
   dir_config: "Доли партнёров",
-  dir_debt: "Долг Зорвикос",
+  dir_debt: `Долг ${OWNERS.creditor}`,
   director_split_config: "Распределение партнёров",
   rate_config: "Тарифы ЗП",
   target: "Цель",

@@ -39,6 +39,8 @@ test.each<[string, unknown, string, string?]>([
   ["name", "NULL", "—"],
   ["name", "Ан\u200bна\u202e", "Анна"],
   ["date", "2026-07-05", "2026-07-05"],
+  ["createdAt", "2026-07-05 06:00:00", "05.07.2026, 09:00"],
+  ["createdAt", "2026-07-05 06:00:00", "05.07.2026, 11:00", "aksay"],
   ["cells", [1, 2], "2 знач."],
 ])("%s of %j reads %s", (key, value, text, city = "severogorsk") => {
   expect(plain(fieldText(key, value, { city }, CITIES))).toBe(text);

@@ -121,6 +121,7 @@ export function fieldText(key: string, value: unknown, event: OfCity, cities: Ci
         year: "numeric",
         hour: "2-digit",
         minute: "2-digit",
+        timeZone: cityFacts(cities, cityCodeOf(event, cities)).timezone,
       })
     : cleanText(value, NO_VALUE);
 }

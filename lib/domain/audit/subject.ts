@@ -67,7 +67,7 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
   if (entity === "audit_review") {
     const { employeeName, recordLabel, businessDate } = asRecord(event.target);
     const record = [cleanText(employeeName), cleanText(recordLabel)].filter(Boolean);
-    if (record.length) return [...record, dateText(businessDate)];
+    if (record.length) return [...new Set(record), dateText(businessDate)];
   }
   return [told(EMPLOYEE) || told(REMARK) || date || cleanText(event.presentation?.entityLabel) || entityLabel(entity)];
 }

@@ -13,6 +13,7 @@ import { html } from "../../dom/html";
 import { classes, marksHtml } from "../../dom/marks";
 import { patch } from "../../dom/patch";
 import { showDrawnValue } from "../../dom/patch-fields";
+import { OWNERS } from "../../settings";
 import { bindActions } from "../actions";
 import { createCommand } from "../command";
 import { buttonHtml, segmentsHtml } from "../look/controls";
@@ -34,7 +35,7 @@ type Scope = "home" | "analysis";
 
 function lockOf(record: HomeCashPace | undefined): string | undefined {
   if (record?.mixedCurrency) return "Цель сети недоступна при разных валютах";
-  return record?.canSetTarget ? undefined : "Общую цель задают Лерант или Зорвика";
+  return record?.canSetTarget ? undefined : `Общую цель задают ${OWNERS.either}`;
 }
 
 function cashPaceControlsHtml(scope: Scope, prefs: CashPacePrefs, record?: HomeCashPace, problem = ""): Html {

@@ -236,7 +236,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     const kind = kindOf(write);
     const { modules = "?", lessons = "?", tests = "?" } = write.reply;
     if (kind === "import")
-      tellDone(host, write.key, `Импорт готов: ${modules} модулей / ${lessons} уроков / ${tests} тестов`);
+      tellDone(host, write.key, `Импорт готов: модулей ${modules}, уроков ${lessons}, тестов ${tests}`);
     else if (isContentKind(kind)) tellDone(host, write.key, (write.body.delete ? DELETED : SAVED)[kind]);
   }
 

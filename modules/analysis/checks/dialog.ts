@@ -14,6 +14,7 @@ import { asNumber, asRecords } from "../../../lib/parse";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { createModal } from "../../../lib/screen/modal";
 import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
 import { parseSourceChecks, type SourceChecks } from "./warning";
 
 const LIMIT_MS = 15_000;
@@ -44,7 +45,7 @@ function listHtml({ items, count, total }: DayOfChecks, money: Money): Html {
   const kept = items
     .filter(({ voided }) => !voided)
     .sort((one, other) => Number(!one.isOrphan) - Number(!other.isOrphan));
-  return html`<p>${`${count} неаннулированных чеков · ${money(total)}.`} <span class="note">${note}</span></p>
+  return html`<p>${`${count} ${pluralize(count, "неаннулированный чек", "неаннулированных чека", "неаннулированных чеков")} · ${money(total)}.`} <span class="note">${note}</span></p>
     <ol class="analysis-shifts">${kept.map((item) => rowHtml(item, money))}</ol>`;
 }
 

@@ -11,6 +11,7 @@ import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { emptyHtml, noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
+import { pluralize } from "../../../lib/text";
 import { peopleHtml } from "./people";
 import { type Counters, type HiringReport, hasMarks } from "./report";
 import { reviewHtml } from "./review";
@@ -37,7 +38,8 @@ function tilesHtml({ summary, compared, before, rates, hasManualMarks }: HiringR
   });
   const marks = tile("Вышли · отметка", "user-check", "manualFirstExitAttended", "Ручная отметка, не факт смены");
   const isMarked = hasManualMarks && hasMarks(summary);
-  const candidates = `${asNumber(summary.fromLeads)} лидов · ${asNumber(summary.directInterviews)} сразу на собес`;
+  const fromLeads = asNumber(summary.fromLeads);
+  const candidates = `${fromLeads} ${pluralize(fromLeads, "лид", "лида", "лидов")} · ${asNumber(summary.directInterviews)} сразу на собес`;
   return html`<div class="hiring-tiles">${stripHtml([
     tile("Кандидаты", "users", "candidates", candidates),
     tile("Собеседования", "calendar-check", "interviews", `${rateText(rates.candidateToInterviewPct)} кандидатов`),

@@ -4,6 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { dayAndTime } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
+import { pluralize } from "../../../lib/text";
 
 function rowHtml({ interviewId, candidateName, city, cityTitle, ...row }: UnlinkedInterview, mayLink: boolean): Html {
   const { scheduledAt, suggestedEmployee: match } = row;
@@ -25,7 +26,7 @@ export function reviewHtml(rows: readonly UnlinkedInterview[], mayLink: boolean)
     panelHtml({
       title: "Нужно связать с сотрудником",
       icon: "link",
-      note: `${rows.length} собеседований · только ручное подтверждение`,
+      note: `${rows.length} ${pluralize(rows.length, "собеседование", "собеседования", "собеседований")} · только ручное подтверждение`,
       isFlush: true,
       body: html`<ul class="list hiring-review">${rows.map((row) => rowHtml(row, mayLink))}</ul>`,
     })

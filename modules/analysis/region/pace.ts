@@ -4,6 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { formatNumber } from "../../../lib/domain/money";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
+import { pluralize } from "../../../lib/text";
 import { moneyText } from "../days/words";
 import { changeOrNoneHtml, hoursNumber, pointsText, traceHtml } from "./words";
 
@@ -46,7 +47,7 @@ function tilesOf(region: Region): Tile[] {
       icon: "receipt",
       tone: checkConsistency.orphanCount > 0 ? "warn" : "good",
       figure: currency ? money(monthly.avgCheck) : "по валютам",
-      note: `${formatNumber(monthly.checkCount)} исходных чеков`,
+      note: `${formatNumber(monthly.checkCount)} ${pluralize(monthly.checkCount, "исходный чек", "исходных чека", "исходных чеков")}`,
     },
     {
       caption: "Люди",

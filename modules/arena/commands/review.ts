@@ -2,6 +2,7 @@
 import type { DuelConditions, DuelKind } from "../../../contracts/arena";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
+import { minutesText } from "../../../lib/domain/counts";
 import type { ArenaReview } from "../../../lib/screen/arena-review";
 import { duelMoney } from "../views/money";
 
@@ -48,7 +49,7 @@ function stakeText(terms: Terms): string {
 
 function windowText({ duelMode, startLocal, endLocal, durationMinutes }: Terms): string {
   if (duelMode === "day") return "Весь день";
-  return `${startLocal || "Старт по времени сервера"} · ${endLocal ? `до ${endLocal}` : `${durationMinutes ?? "—"} минут`}`;
+  return `${startLocal || "Старт по времени сервера"} · ${endLocal ? `до ${endLocal}` : durationMinutes ? minutesText(durationMinutes) : "—"}`;
 }
 
 function outcomeOf(terms: Terms): { action: string; sentences: string[] } {

@@ -23,11 +23,12 @@ const FILTERS = [
   { value: "cancelled", label: "Отмены" },
 ];
 
-/** A season without finals shows those of all time. */
+/** What was decided after its season's end, which is no part of the season's archive, must be found, and called off, too. */
 export function duelAuditRows({ management, insights }: ArenaModel): readonly DuelArchiveEntry[] {
   const archive = management.data?.archive?.items ?? [];
-  if (archive.length > 0 || !insights.data) return archive;
-  return [...insights.data.photo.items, ...insights.data.cities.history];
+  const remembered = [...(insights.data?.photo.items ?? []), ...(insights.data?.cities.history ?? [])];
+  const archived = new Set(archive.map(({ id }) => id));
+  return [...remembered.filter(({ id }) => !archived.has(id)), ...archive].sort((a, b) => b.date.localeCompare(a.date));
 }
 
 /** Whoever looks for an older final must not think that it was never played. */

@@ -1,5 +1,6 @@
 // Who leads, and by how much.
 import type { CityDuel, CityDuelParticipant, DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
+import { minutesText } from "../../../lib/domain/counts";
 import { windowLabel } from "./records";
 
 export interface Ranked<Side> {
@@ -64,7 +65,7 @@ export function cityDuelMetricLabel({ metric, duelMode }: CityDuel): string {
 
 export function cityDuelTimeLabel({ duelMode, startLocal, endLocal, durationMinutes }: CityDuel): string {
   if (duelMode !== "timed") return "Весь рабочий день";
-  return windowLabel(startLocal, endLocal) || `${durationMinutes ?? 0} минут`;
+  return windowLabel(startLocal, endLocal) || minutesText(durationMinutes ?? 0);
 }
 
 /** What each leader stakes; 0 while a percentage has not become a sum. */

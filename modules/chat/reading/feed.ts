@@ -2,6 +2,7 @@ import "./reading.css";
 import type { ChatEvent } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { copyText } from "../../../lib/dom/clipboard";
+import { isRendered } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { watchMoves } from "../../../lib/dom/not-taken";
@@ -180,7 +181,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   /** Who reads a discussion sees its new answers there. */
   function isInDetails(rootId: number): boolean {
-    return view.place("details").querySelector(`[data-message-id="${rootId}"]`)?.checkVisibility?.() === true;
+    return isRendered(view.place("details").querySelector(`[data-message-id="${rootId}"]`));
   }
 
   function paintNavigation(): void {

@@ -91,10 +91,10 @@ export function problemOf(members: readonly TeamMember[]): string {
     if (isPrincipal(member)) continue;
     const { fullName, adminRole, workRole, vkRole, vkId } = member;
     if ([adminRole, workRole, vkRole].every((role) => role === "none")) {
-      return `Выберите хотя бы одну роль для ${fullName}`;
+      return `Выберите хотя бы одну роль: ${fullName}`;
     }
-    if (isVkEdited(member)) return `Подтвердите новый профиль VK для ${fullName}`;
-    if (vkRole !== "none" && !vkId) return `Подтвердите профиль VK для ${fullName}`;
+    if (isVkEdited(member)) return `Подтвердите новый профиль VK: ${fullName}`;
+    if (vkRole !== "none" && !vkId) return `Подтвердите профиль VK: ${fullName}`;
   }
   return "";
 }

@@ -32,10 +32,10 @@ test("a VK role needs a confirmed profile; the saved team is announced, without 
   await userEvent.selectOptions(row(ANNA, "[data-team-field=vkRole]"), "member");
   await userEvent.fill(row(ANNA, "[data-team-field=vkValue]"), "");
   find("#cityTeamSave").click();
-  await expect.poll(problem).toBe("Подтвердите профиль VK для Анна Ветрова");
+  await expect.poll(problem).toBe("Подтвердите профиль VK: Анна Ветрова");
   await userEvent.fill(row(ANNA, "[data-team-field=vkValue]"), "vk.example/anna_v");
   find("#cityTeamSave").click();
-  await expect.poll(problem).toBe("Подтвердите новый профиль VK для Анна Ветрова");
+  await expect.poll(problem).toBe("Подтвердите новый профиль VK: Анна Ветрова");
   row(ANNA, "[data-team-resolve]").click();
   await expect.poll(() => row(ANNA, "[data-team-field=vkValue]").value).toBe("@anna_v");
 

@@ -1,6 +1,6 @@
 // What the editor's buttons ask of the server: people, replacement, recalculation and approval.
 import type { DayPlanPayloads } from "../../../contracts/day-plan";
-import { action, SAVE_FIRST, schedule } from "../autosave";
+import { action, flush, SAVE_FIRST, schedule } from "../autosave";
 import { showAddedPerson } from "../confirmed";
 import { draftFor, dropDraft } from "../drafts";
 import { editDraft } from "../input";
@@ -146,8 +146,8 @@ export async function confirmCalculation(state: DayPlanEditorState): Promise<voi
 export async function changeApproval(state: DayPlanEditorState, box: HTMLInputElement): Promise<void> {
   const approved = box.checked;
   box.checked = box.defaultChecked;
+  if (!editorApproval(state)?.enabled) return state.view.syncStatus(state);
+  state.approvalAsked = approved;
   state.view.syncStatus(state);
-  if (!state.plan || !editorApproval(state)?.enabled) return;
-  const { contentSha256 } = state.plan.header.regionalApproval;
-  await action(state, "set_regional_approval", () => ({ approved, contentSha256 }), "approval");
+  await flush(state);
 }

@@ -127,9 +127,27 @@ it("ticks the approval only once the server has, and never for a changed sum", a
   await expect.poll(() => approvalBox().checked).toBe(true);
 
   await userEvent.fill(fieldOf(first.id, "minimumTarget"), "1");
-  expect([approvalBox().checked, approvalBox().disabled]).toEqual([false, true]);
+  expect(approvalBox().checked).toBe(false);
   await shows("[data-dp-approval]", "Нужно одобрить заново");
   expect(approvalBox().checked).toBe(false);
+});
+
+it("an approval pressed right after a sum is of the plan with that sum; one that was followed by another sum is taken back", async () => {
+  const { colleague, first, sent } = await openEditor("regional");
+  const type = (sum: string) => userEvent.fill(fieldOf(first.id, "minimumTarget"), sum);
+  await type("7000");
+  await userEvent.click(approvalBox());
+  expect(textOf("[data-dp-approval] [role=status]")).toBe("Подтверждаю…");
+  await expect.poll(() => approvalBox().checked).toBe(true);
+  expect(sent()).toEqual(["patch_row 200", "set_regional_approval 200"]);
+  expect((await colleague.rowOf(first.name)).row.targets.minimumMinor).toBe(700_000);
+  expect((await colleague.read()).header.regionalApproval.state).toBe("approved");
+
+  await type("8000");
+  await userEvent.click(approvalBox());
+  await type("9000");
+  await saysStatus(SAVED);
+  expect([approvalBox().checked, (await colleague.read()).header.regionalApproval.state]).toEqual([false, "changed"]);
 });
 
 it("a manager cannot approve, and an observer can only look", async () => {

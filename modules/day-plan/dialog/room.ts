@@ -19,6 +19,7 @@ import { loadEditor } from "./load";
 import { createStyleCheck } from "./styles";
 
 const LOOK_AGAIN_MS = 50;
+const NOT_APPROVED = "Одобрение плана не изменено: изменения ещё сохраняются. Открой план позже и отметь снова";
 
 export interface PlanRoom {
   editor(): DayPlanEditorState | undefined;
@@ -74,6 +75,7 @@ export function createRoom(place: EditorPlace): PlanRoom {
     },
     closed() {
       if (editor) endEditor(editor);
+      if (typeof editor?.approvalAsked === "boolean") host.toast(NOT_APPROVED, "warn");
       editor = undefined;
       void afterwork.resume();
       if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });

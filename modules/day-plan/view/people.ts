@@ -99,7 +99,7 @@ export function replacementHtml(state: LoadedEditor): HtmlValue {
   });
   return html`<section class="dp-replacement card" aria-label="Замена сотрудника">
     <header class="dialog-head">
-      <div><h3>Заменить ${personLabel(rowOf(state, replacement.rowId))}</h3><p class="note">Время и точка сохранятся. Старый выход останется в истории плана.</p></div>
+      <div><h3>Заменить: ${personLabel(rowOf(state, replacement.rowId))}</h3><p class="note">Время и точка сохранятся. Старый выход останется в истории плана.</p></div>
       ${crossHtml("Отменить замену", { "data-dp-replace-cancel": true })}
     </header>
     ${labelledHtml("Кто выйдет вместо него", inputHtml("replacementSearch", replacement.query, { placeholder: "Имя сотрудника" }))}

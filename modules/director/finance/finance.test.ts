@@ -155,7 +155,7 @@ test("a receipt that fails leaves the expense saved and is sent again, once, fro
   await until(lastToast).toBe("c.gif: PNG/JPEG/PDF, до 20 МБ");
   switches.dropReply({ method: "POST", path: "/api/dir-expense-receipt", times: 1 });
   await press("#dirExpenseSubmit");
-  await until(lastToast).toContain("Дир-расход сохранён, но чек не загрузился: 1 файлов.");
+  await until(lastToast).toContain("Дир-расход сохранён, но чек не загрузился: 1 файл.");
   await press("[data-unsent]");
   await until(() => at("#receiptsDialog[open][data-busy=false]")).not.toBeNull();
   expect(

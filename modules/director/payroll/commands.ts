@@ -78,7 +78,7 @@ export function createLeaderCommands(director: Director) {
     const person = name || `ID ${tgId}`;
     const currency = currencyOf(rowOf(city));
     const due = await alsoDue(host, { city, post: "admin", person, currency, control: button });
-    const question = `Назначить ${person} руководителем города?`;
+    const question = `Назначить руководителем города: ${person}?`;
     const rest = "Роли в чатах и региональные назначения не изменятся.";
     if (!(await host.confirm([question, due, rest].filter(Boolean).join(" "))) || isReadOnly()) return;
     const sending = saveRow(
@@ -91,7 +91,7 @@ export function createLeaderCommands(director: Director) {
       if (outcome.kind !== "accepted") return;
       const row = rowOf(city);
       if (row) showAssigned(row, Number(tgId), name, outcome.reply);
-      host.toast(`${name || "Руководитель"} назначен руководителем города`, "success");
+      host.toast(`Руководитель города: ${person}`, "success");
       if (!director.isOpen()) return;
       await reads.loadDir(true);
       if (reads.data._dirRefreshError)
@@ -112,8 +112,8 @@ export function createLeaderCommands(director: Director) {
     const [amount, day] = [globals.formatMoney(Math.abs(expectedAmountMinor) / 100, currency), formatDayShort(date)];
     const isReturn = expectedAmountMinor < 0;
     const question = isReturn
-      ? `Отметить возврат ${amount} от ${leaderName} за ${day}?`
-      : `Отметить выплату ${amount} для ${leaderName} за ${day}?`;
+      ? `Отметить возврат: ${leaderName}, ${amount} за ${day}?`
+      : `Отметить выплату: ${leaderName}, ${amount} за ${day}?`;
     const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
     const isAgreed = await host.confirm([question, credit && `${credit}.`, warning].filter(Boolean).join(" "));
     if (!isAgreed || !sameVisit() || isReadOnly()) return;

@@ -26,11 +26,11 @@ test("a leader is named and paid day by day; no repaint offers a payment that is
     /получит и доли за дни, на которые никто не был назначен: с 01\.01\.2026 это [\d\s]+₽\. Доля за 16\.07 чт перейдёт целиком/;
   await expect.poll(() => textOf("#confirmDialog")).toMatch(due);
   await agree();
-  await expect.poll(lastToast).toBe("Инна Ракитина назначен руководителем города");
+  await expect.poll(lastToast).toBe("Руководитель города: Инна Ракитина");
 
   const held = server.switches.hold(MARK);
   await press(payButton("kedrovsk"));
-  await expect.poll(() => textOf("#confirmDialog")).toContain("для Инна Ракитина за 15.07");
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(/^Отметить выплату: Инна Ракитина, .* за 15\.07/);
   await agree();
   await expect.poll(() => server.switches.requests(MARK)).toHaveLength(1);
   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
@@ -75,7 +75,7 @@ test("what a former leader got too much is marked as returned by the same button
   const button = () => element(`${former} [data-dirb-leader-salary-mark]`);
   await expect.poll(() => textOf(`${former} [data-dirb-leader-salary-mark]`)).toMatch(/^Отметить возврат 3 000 ₽/);
   button()?.click();
-  await expect.poll(() => textOf("#confirmDialog")).toMatch(/возврат .+ от Ольга Громова за/);
+  await expect.poll(() => textOf("#confirmDialog")).toMatch(/возврат: Ольга Громова, .+ за/);
   await agree();
   await expect.poll(lastToast).toBe("Возврат записан");
   await expect.poll(() => textOf(`${former} .dirb-rp-salary .figure`)).toBe("0 ₽");

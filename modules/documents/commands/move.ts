@@ -167,7 +167,7 @@ export function createMoving(drive: Drive, road: Road): Part {
       if (isLate || !subject) return undefined;
       const { isSelection, handed } = subject;
       const waits = isSelection
-        ? `Сохранено в очередь: ${handed.size} документов — ждут подтверждения сервера.`
+        ? `Сохранено в очередь: ${handed.size} ${pluralize(handed.size, "документ", "документа", "документов")} — ждут подтверждения сервера.`
         : "Перемещение сохранено на устройстве — ждёт подтверждения сервера.";
       return receipt.wait([...handed.values()].filter(Boolean), waits, closeOnceSaved(host, dialog, MOVED));
     },

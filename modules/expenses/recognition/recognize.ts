@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { dottedDate } from "../../../lib/domain/dates";
 import { errorMessage } from "../../../lib/parse";
 import { clearProblem, fieldOf } from "../../../lib/screen/form-fields";
 import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
@@ -16,7 +17,7 @@ const withKopecks = (amount: number) => amount.toFixed(2).replace(".", ",");
 function questionOf({ amount, date, category }: ReceiptOcrProposal, sign: string): string {
   return [
     amount ? `Сумма: ${withKopecks(amount)} ${sign}` : "Сумма: не найдена",
-    date ? `Дата: ${date}` : "Дата: не найдена",
+    date ? `Дата: ${dottedDate(date)}` : "Дата: не найдена",
     `Категория: ${category}`,
     "",
     "Подставить эти значения? Сохранение расхода останется ручным.",

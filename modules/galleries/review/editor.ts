@@ -13,6 +13,7 @@ import {
   reviewTime,
   threadHtml,
 } from "../../../lib/screen/photo-review/photo";
+import { pluralize } from "../../../lib/text";
 import type { ReviewValues } from "./values";
 
 const MOST_HISTORY = 8;
@@ -47,7 +48,7 @@ function marksHtml({ annotations }: ReviewValues, isMarking: boolean): Html {
   });
   return html`<div class="gm-field-head">
       <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark data-requires-write>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>
-      <span class="note">${annotations.length} отметок</span>
+      <span class="note">${annotations.length} ${pluralize(annotations.length, "отметка", "отметки", "отметок")}</span>
     </div>
     ${marks.length > 0 && html`<ol class="photo-notes">${marks}</ol>`}`;
 }

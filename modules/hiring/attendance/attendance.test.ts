@@ -3,7 +3,8 @@ import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
-import type { InProcessServer } from "../../../server/in-process";
+import { interviewsOf } from "../../../server/hiring/records";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { CITY, MARK, overdueMeeting, RESPONSIBLE } from "./attendance.fixture";
 
@@ -57,23 +58,37 @@ test("nobody is asked about an archived city, which would take no answer", async
   expect(await queueOf("manager")).toMatchObject({ items: [], nextDueAtUTC: null });
 });
 
-test("both questions are asked in turn, and neither Escape nor Back dismisses them, but a reload is free", async () => {
-  const { meeting } = await questionedManager();
+test("neither Escape nor Back dismisses a question, but a reload is free; after the hire their first day is asked about", async () => {
+  const { server, meeting } = await questionedManager();
   expect(dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(true);
   await userEvent.keyboard("{Escape}{Escape}{Enter}");
   location.hash = "elsewhere";
   await sleep(50);
   await expect.poll(asked).toBe("Кандидат пришел?");
   await button(CAME).click();
+  await expect.poll(asked).toBeUndefined();
+  expect(meeting.status).toBe("completed");
+  const card = { city: CITY, full_name: meeting.name, status: "active", hired_at: TEST_DATE };
+  await server.api("manager").post("/api/employees", { ...card, interviewId: meeting.id });
+  dispatchEvent(new Event("focus"));
+  await expect.poll(() => globals.getCityDutyState()?.ready).toBe(true);
+  expect(asked()).toBeUndefined();
+  for (const other of interviewsOf(cityByCode(server.world, CITY))) if (other !== meeting) other.status = "cancelled";
+  server.switches.setClock("2026-07-17T09:00:00+03:00");
+  dispatchEvent(new Event("focus"));
   await expect.poll(asked).toBe("Вышел работать?");
   await button(/^Вышел/).click();
   await expect.poll(asked).toBeUndefined();
   expect(meeting).toMatchObject({ status: "completed", firstExitAttendance: "attended", workflowRevision: 2 });
 });
 
-test("whoever was not there puts the question off for an hour, also over a reload, and it goes when the duty does", async () => {
+test("whoever was not there puts each question off for an hour, also over a reload, and it goes when the duty does", async () => {
   onTestFinished(() => void vi.useRealTimers());
   const { server, assign } = await questionedManager();
+  const [, other] = interviewsOf(cityByCode(server.world, CITY));
+  Object.assign(other ?? {}, { time: "17:00" });
+  await button("Спросить позже").click();
+  await expect.poll(textOf(".ha-dialog[open] .ha-candidate strong")).toBe(other?.name);
   await button("Спросить позже").click();
   expect(asked()).toBeUndefined();
   await mount("hiring.attendance", "manager", server);

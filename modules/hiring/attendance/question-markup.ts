@@ -2,6 +2,7 @@ import type { AttendanceQuestion } from "../../../contracts/hiring-attendance";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { formatPhone } from "../../../lib/domain/phone";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { controlHtml, unconfirmedHtml } from "./controls";
 
@@ -61,7 +62,7 @@ function candidateHtml({
     ${avatarHtml({ name, size: "lg" })}
     <div>
       <strong translate="no">${name}</strong>
-      <p class="caption"><span>${phone || "Телефон не указан"}</span>${sourceTitle && html` · <span>${sourceTitle}</span>`}</p>
+      <p class="caption"><span>${formatPhone(phone) || "Телефон не указан"}</span>${sourceTitle && html` · <span>${sourceTitle}</span>`}</p>
     </div>
     <p class="caption ha-when">
       <span>${cityTitle}</span><span>${scheduledAtLocal} · ${cityTimezone}</span><span>Прошёл час</span>

@@ -4,16 +4,12 @@ import type { Host } from "../../../contracts/host";
 import { html } from "../../../lib/dom/html";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
-import { readStored, writeStored } from "../../../lib/storage";
 import type { Commands } from "./commands";
 import { createPainter } from "./controls";
 import type { Desk } from "./desk";
+import { putOff } from "./put-off";
 import { mayWorkOn, type QuestionView, questionHtml } from "./question-markup";
 import type { Reads } from "./reads";
-
-/** By then whoever was not at the meeting has asked how it went. */
-const LATER_MS = 3_600_000;
-const LATER_KEY = "tarkel:hiring-attendance:later";
 
 function keyOf({ interviewId, phase, workflowRevision }: AttendanceQuestion): string {
   return [interviewId, phase, workflowRevision].join(":");
@@ -25,12 +21,6 @@ export function createQuestion(host: Host, dialog: HTMLDialogElement, desk: Desk
   // Not locked: that would also ask before a reload, which loses nothing.
   const modal = createModal(host, dialog, { mayClose: async () => false, backdrop: false, closed });
   let shown: { question: AttendanceQuestion; contextGeneration: number } | undefined;
-
-  /** Also after a reload, but only for the person who has put it off. */
-  function isPutOff(): boolean {
-    const [principal, until] = (readStored(LATER_KEY) ?? "").split(" ");
-    return principal === state.context?.actorPrincipal && Date.now() < Number(until);
-  }
 
   /** Nothing of the candidate stays in the page. If the browser closed it, the question comes back. */
   function closed(): void {
@@ -53,7 +43,7 @@ export function createQuestion(host: Host, dialog: HTMLDialogElement, desk: Desk
     if (shown && shown.contextGeneration !== contextGeneration) modal.close();
     // A failure is told over the question that was on screen, also when the queue no longer holds it.
     const question = queue?.question ?? (error || flight ? shown?.question : undefined);
-    if (!question || paused || isPutOff()) return void (shown && modal.close());
+    if (!question || paused) return void (shown && modal.close());
     // One that waited for a field may have been answered elsewhere meanwhile: the read under way will tell.
     if (!shown && (editor || !desk.isSafe() || (flight && !desk.isUsable("queueLease")))) return;
     const isNew = !shown || keyOf(shown.question) !== keyOf(question);
@@ -67,8 +57,10 @@ export function createQuestion(host: Host, dialog: HTMLDialogElement, desk: Desk
     if (control === "refresh") return reads.refresh();
     if (!shown) return;
     if (control === "later") {
-      writeStored(LATER_KEY, `${state.context?.actorPrincipal} ${Date.now() + LATER_MS}`);
-      return desk.render();
+      putOff(shown.question);
+      state.queue = undefined;
+      modal.close();
+      return reads.refresh();
     }
     const held = desk.heldMark(shown.question.interviewId);
     if (control === "retry") return held && commands.send(held);

@@ -2,6 +2,7 @@
 import type { CityDutyState } from "../../../contracts/hiring-attendance";
 import { withQuery } from "../../../lib/net/api";
 import { type Desk, LEASE_MS } from "./desk";
+import { isPutOff } from "./put-off";
 import { acceptCandidates, acceptCityDuty, acceptQueue } from "./replies";
 
 const SOONEST_MS = 250;
@@ -49,6 +50,7 @@ export function createReads(desk: Desk) {
     for (let pages = 0; pages < PAGES_PER_RUN; pages++) {
       const { offset } = state;
       const queue = acceptQueue(await get("pending", { limit: "1", offset: String(offset) }), offset);
+      if (queue.question && isPutOff(queue.question)) queue.question = undefined;
       Object.assign(state, { queue, queueLease: performance.now() + LEASE_MS, paused: false });
       state.error = state.journalOK ? undefined : "Недоступна локальная запись неподтверждённых отправок.";
       state.offset = queue.question ? 0 : (queue.nextOffset ?? 0);

@@ -20,6 +20,7 @@ import type { AttributionCorrection, AttributionFields } from "../writes/fields"
 import {
   attributionBlockHtml,
   bucketOfCode,
+  comingSourcesHtml,
   listedSources,
   quickSourcesHtml,
   recruiterOptions,
@@ -86,7 +87,8 @@ export function createAttributionBlock({ host, catalog }: Pick<Hiring, "host" | 
     part("recruiter-wrap")?.toggleAttribute("hidden", !suggestsRecruiter);
     part("reason-wrap")?.toggleAttribute("hidden", !differs(FIRST_TOUCH));
     fieldOf(form, "attributionReason").required = differs(FIRST_TOUCH);
-    patch(part("source-quick"), quickSourcesHtml(listed, sourceCode, isEditable()));
+    const isComing = !shown.catalog && shown.kind !== "inherited";
+    patch(part("source-quick"), isComing ? comingSourcesHtml() : quickSourcesHtml(listed, sourceCode, isEditable()));
     patch(part("attribution-state"), stateHtml(shown, suggestsRecruiter));
   }
 

@@ -53,6 +53,12 @@ export function recruiterOptions(recruiters: readonly HiringRecruiter[], own?: H
   return [...options, new Option(`${own.recruiterName || "Сотрудник"} · архив`, id)];
 }
 
+/** Keeps the place of the quick choices, so that nothing below slides from under a hand when they come. */
+export function comingSourcesHtml(): Html {
+  const choices = [{ value: "", label: "Загрузка…", marks: { disabled: true } }];
+  return pillsHtml({ label: "Источник", mark: "data-hire-source-quick-code", chosen: [], choices });
+}
+
 export function quickSourcesHtml(listed: readonly HiringSource[], chosen: string, isEditable: boolean): Html {
   const choices = listed
     .filter(({ code }) => QUICK_BUCKETS.includes(bucketOfCode(code)))

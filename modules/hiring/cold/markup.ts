@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { formatShortDate } from "../../../lib/domain/dates";
-import { telHref } from "../../../lib/domain/phone";
+import { formatPhone, telHref } from "../../../lib/domain/phone";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
@@ -29,8 +29,8 @@ function callHtml(phone: string): Html | false {
 function leadHtml({ id, name, phone, status, comment }: LeadRecord): Html {
   return boardRowHtml({
     key: id,
-    title: typed(name || phone || "—"),
-    note: typed([name && phone, comment].filter(Boolean).join(" · ")),
+    title: typed(name || formatPhone(phone) || "—"),
+    note: typed([name && formatPhone(phone), comment].filter(Boolean).join(" · ")),
     cells: [chipHtml(LEAD_STATUS_MAP[status]?.label ?? "", leadTone(status)), callHtml(phone)],
     opens: { "data-cold-card": id },
   });
@@ -41,8 +41,8 @@ function interviewHtml({ id, name, phone, scheduledDate, time, status }: Intervi
   return boardRowHtml({
     key: id,
     lead: html`<b>${time}</b> <span class="note">${formatShortDate(scheduledDate)}</span>`,
-    title: typed(name || phone || "—"),
-    note: typed(name && phone),
+    title: typed(name || formatPhone(phone) || "—"),
+    note: typed(name && formatPhone(phone)),
     cells: [html`<span class="chip tone-${known?.tone}">${known?.label}</span>`, callHtml(phone)],
     opens: { "data-cold-card": id },
   });

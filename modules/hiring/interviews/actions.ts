@@ -2,6 +2,7 @@
 import type { FirstExit, InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
+import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -104,7 +105,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     "workflow-reschedule": (interview) => editor.open(interview, { atDate: true }),
     "offline-contact": async (interview) => (await globals.hiringOffline?.())?.openHiringEdit("interview", interview),
     assign: ({ name, phone }) =>
-      globals.openTaskDialogWith({ descr: `Собес: ${name || "—"}${phone && ` (${phone})`}` }),
+      globals.openTaskDialogWith({ descr: `Собес: ${name || "—"}${phone && ` (${formatPhone(phone)})`}` }),
     hire,
   };
 

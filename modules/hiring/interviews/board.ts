@@ -8,6 +8,7 @@ import type { ListItem } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { formatShortDate } from "../../../lib/domain/dates";
+import { formatPhone } from "../../../lib/domain/phone";
 import { boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
 import { type Choice, segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -61,7 +62,7 @@ function ivbRowHtml(interview: InterviewRecord, view: ListView, isUnfolded: bool
     key: id,
     lead: timeHtml(interview),
     title: html`${age !== null && html`<span class="muted">${age}</span> `}<b>${typed(name || "—")}</b> ${sourceBadgeHtml(interview, { compact: true })}`,
-    note: typed([phone, cityName].filter(Boolean).join(" · ")),
+    note: typed([formatPhone(phone), cityName].filter(Boolean).join(" · ")),
     cells: [
       statusChipsHtml(interview, view.today),
       html`${quickContactsHtml(interview, messagesFor(interview))}${quickConfirmHtml(interview, view.viewer)}`,

@@ -5,6 +5,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import type { ListItem } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
+import { formatPhone } from "../../../lib/domain/phone";
 import { nothingFoundHtml } from "../../../lib/screen/list-search";
 import { type Choice, tabsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -47,7 +48,7 @@ function renderInterviewCard(interview: InterviewRecord, { viewer, today }: List
       ${timeHtml(interview)}
       <div class="iv-facts">
         <div class="iv-name"><h3>${agedNameHtml(interview)}</h3>${sourceBadgeHtml(interview, { compact: true })}${cityBadgeHtml(interview)}</div>
-        ${interview.phone && html`<p class="note">${interview.phone}</p>`}
+        ${interview.phone && html`<p class="note">${formatPhone(interview.phone)}</p>`}
         ${!repeatsAge(interview) && commentHtml(interview)}
       </div>
       ${statusChipsHtml(interview, today)}

@@ -5,6 +5,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dates";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
+import { asRecord, asText } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { type Accepted, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
@@ -50,7 +53,9 @@ interface BookedList {
 }
 
 type Opening = BookingOptions & { cityCode: string; scheduledDate: string; standing: string };
-type Booking = { city: string; lead: LeadRecord; fields: Meeting } | (NewInterview & { lead?: undefined });
+type Booking =
+  | { city: string; lead: LeadRecord; fields: Meeting }
+  | (NewInterview & { lead?: undefined /** The device could not store it. */; isUnstored?: boolean });
 
 const CONTEXT_LOST =
   "Город, аккаунт или доступ изменились. Откройте форму заново; проверьте сохранение в выбранном городе";
@@ -65,6 +70,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     interviewForm: "form",
     interviewFields: "element",
     interviewLeadNote: "element",
+    interviewSmsNote: "element",
     interviewCity: "select",
   });
   const { interviewForm: form, interviewCity: citySelect } = elements;
@@ -89,6 +95,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(actingProfile()));
     for (const name of INHERITED) fieldOf(form, name).toggleAttribute("readonly", Boolean(lead));
     elements.interviewLeadNote.hidden = !lead;
+    elements.interviewSmsNote.hidden = isHiringOnly(actingProfile());
     if (lead) {
       const { name, phone, telegram, comment } = lead;
       fillFields(form, { name, phone, telegram, comment: comment && `Из лида · ${comment}` });
@@ -101,27 +108,38 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     const city = citySelect.value;
     if (opening.standing !== standing() || !canWriteIn(host, city)) fields.refuse(CONTEXT_LOST);
     if (opening.conversion) return { city, lead: opening.conversion, fields: readMeeting(fields) };
-    return { city, fields: readInterview(fields, !isHiringOnly(actingProfile())), attribution: attribution.value() };
+    return {
+      city,
+      fields: readInterview(fields, host, city, !isHiringOnly(actingProfile())),
+      attribution: attribution.value(),
+    };
   }
 
   const mayWait = ({ city, fields }: NewInterview) =>
     !asksForSms(fields) || hiring.catalog.held(city)?.smsCreateContract === 20;
 
+  /** While there is a network the form stays until the answer, which may be that the candidate is booked already. */
   function send(booking: Booking): Promise<Outcome> {
     if (booking.lead) return writes.convertLead(booking.lead, booking.fields);
-    const create = mayWait(booking) ? writes.createInterview : writes.createInterviewOnline;
-    return drafts.submit((key) => create(booking, key));
+    if (!mayWait(booking)) return drafts.submit((key) => writes.createInterviewOnline(booking, key));
+    return drafts.submit(async (key) => {
+      const outcome = await writes.createInterview(booking, key);
+      booking.isUnstored = outcome.kind === "accepted";
+      return answerTo(host, outcome, AT_ONCE_MS);
+    });
   }
 
   function doneText(outcome: Accepted | Queued, booking: Booking): string {
     const { lead, city } = booking;
+    const known = outcome.kind === "accepted" && !lead && asText(asRecord(outcome.reply.lead).name);
     if (outcome.kind === "accepted") {
-      if (!lead && mayWait(booking)) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
+      if (!lead && booking.isUnstored) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
       if (outcome.reply.idempotent) return "Встреча уже была записана";
     }
     const title = host.state.cities.find(({ code }) => code === city)?.title || city;
     const meeting = lead ? { ...lead, ...booking.fields } : booking.fields;
-    const done = `Записано: ${meetingText(meeting)}`;
+    const booked = `Записано: ${meetingText(meeting)}`;
+    const done = known ? `${known}: уже есть в лидах · ${booked}` : booked;
     return city === host.city.code() ? done : `${done} · ${title}`;
   }
 

@@ -69,7 +69,8 @@ export function createEditDialog(hiring: Hiring) {
 
   function read(fields: Fields, opening: Opening): Changes {
     if (opening.standing !== standing()) fields.refuse("Город или аккаунт изменились. Откройте карточку заново.");
-    const own = readInterview(fields, opening.base.attemptId !== "" && !isHiringOnly(actingProfile()));
+    const { attemptId, cityCode } = opening.base;
+    const own = readInterview(fields, host, cityCode, attemptId !== "" && !isHiringOnly(actingProfile()));
     const status = interviewStatusOf(fields.text("status"));
     const edit = { ...own, status, correctionReason: fields.text("correctionReason") };
     return { edit, correction: attribution.correction() };

@@ -1,10 +1,11 @@
 // What the two dialogs of an interview ask alike.
+import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { isCalendarDate } from "../../../lib/domain/dates";
 import { AGES } from "../../../lib/domain/hiring-fields";
-import { validatePhone } from "../../../lib/domain/phone";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { readPhone } from "../../../lib/screen/phone-field";
 import type { InterviewFields, Meeting, SmsChoice } from "../writes/fields";
 
 export const USUAL_TIME = "16:00";
@@ -54,14 +55,18 @@ function readAge(fields: Fields): number | null {
   return fields.refuse(`Возраст: целое число от ${AGES.least} до ${AGES.most}`, "age");
 }
 
-export function readInterview(fields: Fields, withSms: boolean): InterviewFields {
+export function readInterview(
+  fields: Fields,
+  { state }: Pick<Host, "state">,
+  city: string,
+  withSms: boolean,
+): InterviewFields {
   const name = fields.text("name", "Укажи имя кандидата");
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
+  const phone = readPhone(fields, state.cities, city);
   const sms = withSms && {
     smsEnabledOverride: fields.checked("smsEnabledOverride"),
     smsConsentConfirmed: fields.checked("smsConsentConfirmed"),
   };
-  const contacts = { name, phone: phone.value, telegram: fields.text("telegram"), comment: fields.text("comment") };
+  const contacts = { name, phone, telegram: fields.text("telegram"), comment: fields.text("comment") };
   return { ...contacts, ...readMeeting(fields), age: readAge(fields), ...sms };
 }

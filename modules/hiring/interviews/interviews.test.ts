@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { InterviewRecord, InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { MEANT_MS } from "../../../lib/dom/not-taken";
@@ -120,6 +121,30 @@ test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан»
   await expect.poll(() => textOf("#hireSegLeads"), LONG).toContain("3 сегодня");
   await open("interviews");
   expect([lead?.status, textOf("#ivbScope [aria-pressed=true]")]).toEqual(["scheduled", "Сегодня · 3"]);
+});
+
+test("a candidate who is on file is booked as their lead, and once", async () => {
+  const { city, toasts } = await openBoard(LEASED, "manager");
+  const lead = leadsOf(city).find(({ status }) => status === "new") ?? expect.unreachable();
+  const phone = lead.phone.replace("+7", "8").replace(/\D/g, "");
+  async function book(time: string): Promise<void> {
+    at("#addInterviewButton")?.click();
+    await expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]"), LONG).toContain("Новая запись");
+    await userEvent.fill(at("#interviewForm [name=comment]") ?? document.body, time);
+    submit("#interviewForm", { name: "Зоя", phone, sourceCode: "avito", scheduledDate: TEST_DATE, time });
+  }
+  await book("21:00");
+  await expect.poll(() => toasts, LONG).toEqual([`${lead.name}: уже есть в лидах · Записано: Зоя, 16.07 в 21:00`]);
+  expect(lead.status).toBe("scheduled");
+  await book("22:00");
+  await expect
+    .poll(() => textOf("#interviewDialog[open] [data-form-problem]"), LONG)
+    .toBe("Кандидат уже записан на собеседование: 16.07.2026 в 21:00");
+  expect(interviewsOf(city).filter(({ leadId }) => leadId === lead.id)).toMatchObject([{ time: "21:00" }]);
+  at("#interviewForm [data-dialog-dismiss]")?.click();
+  await expect.poll(() => at("#interviewDialog[open]")).toBeNull();
+  at("#addInterviewButton")?.click();
+  await expect.poll(() => at("#interviewForm [name=comment]")?.value, LONG).toBe("22:00");
 });
 
 test("a press on the next meeting decides about no other that has just taken its place", async () => {

@@ -27,10 +27,11 @@ export function agedNameHtml({ age, name }: InterviewRecord): Html {
 
 export function statusChipsHtml(interview: InterviewRecord, today: string): Html {
   const status = INTERVIEW_STATUSES[interview.status];
+  const isInTeam = interview.employeeId && interview.employeeStatus !== "fired";
   return html`<span class="iv-chips"><span class="chip tone-${status?.tone}">${status?.label}</span>${
     isOverdue(interview, today) &&
     html`<span class="chip tone-bad" title="Дата прошла — проставь исход">без исхода</span>`
-  }${interview.employeeId && html`<span class="chip">В команде</span>`}</span>`;
+  }${isInTeam && html`<span class="chip">В команде</span>`}</span>`;
 }
 
 export function cityBadgeHtml({ cityName }: InterviewRecord): Html {

@@ -24,6 +24,14 @@ export function createCallbackPrompt(host: Host): (existing: string | null) => P
     modal.close();
   }
   callbackAtForm.addEventListener("submit", (event) => answer(event, callbackAtInput.value), { signal });
+  // A date field keeps Enter to itself, and here nothing else is asked.
+  function saveByEnter(event: KeyboardEvent): void {
+    if (event.key !== "Enter" || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    callbackAtForm.requestSubmit();
+  }
+  callbackAtForm.addEventListener("keydown", saveByEnter, { signal, capture: true });
   callbackAtSkip.addEventListener("click", (event) => answer(event, ""), { signal });
 
   return (existing) => {

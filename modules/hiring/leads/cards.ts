@@ -5,6 +5,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { dayAndTime, fmtLeadDate } from "../../../lib/domain/dates";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
+import { formatPhone } from "../../../lib/domain/phone";
 import { LEAD_STATUSES } from "../../../lib/domain/staff-tables";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { recordCardHtml } from "../../../lib/screen/look/person";
@@ -84,7 +85,9 @@ export function lbRowHtml(lead: LeadRecord, isOpen: boolean, look: LeadLook): Ht
   const quick = html`${outsideLinkHtml(safeLeadChatUrl(lead.chatUrl), icon("messages-square"), "Открыть переписку с кандидатом")}
     ${quickContactsHtml(lead, waMessages(WA_TEMPLATES, lead))}
     ${lead.status !== "scheduled" && iconButtonHtml({ ...convert, marks: actionMarks(lead, "convert") })}`;
-  const facts = [lead.phone, fmtLeadDate(lead.leadDate, look.timezone), lead.cityName].filter(Boolean).join(" · ");
+  const facts = [formatPhone(lead.phone), fmtLeadDate(lead.leadDate, look.timezone), lead.cityName]
+    .filter(Boolean)
+    .join(" · ");
   return candidateRowHtml(lead, {
     key: lead.id,
     facts: [typed(facts), noShowHtml(lead), callbackHtml(lead), leadPhoneOriginsHtml(lead)],
@@ -105,7 +108,7 @@ export function leadCard(lead: LeadRecord, stuckDays: number | undefined, look: 
     key: lead.id,
     name: lead.name,
     head: html`${nameHtml(lead)}${statusSelectHtml(lead)}`,
-    body: html`<p class="lead-comment">${typed([lead.phone, lead.comment].filter(Boolean).join(" · ") || "—")}</p>
+    body: html`<p class="lead-comment">${typed([formatPhone(lead.phone), lead.comment].filter(Boolean).join(" · ") || "—")}</p>
       <div class="candidate-facts">
         ${isStuck && chipHtml(`застрял >${stuckDays}дн`, "bad", "alarm-clock")}${noShowHtml(lead)}${callbackHtml(lead)}
         ${lead.cityName && chipHtml(typed(lead.cityName), "muted", "map-pin")}

@@ -43,7 +43,7 @@ test("a recruiter's new lead is checked, warned of its twin, and stored once", a
   expect(at("#leadForm [name=name]")?.value).toBe("");
 });
 
-test("at 400 % the drafts that come above a new lead's first field leave it in sight", async () => {
+test("at 400 % a new lead's first field stays in sight", async () => {
   onTestFinished(() => page.viewport(1440, 900));
   await page.viewport(320, 256);
   await mountScreen("leads", "recruiter");
@@ -57,8 +57,29 @@ test("at 400 % the drafts that come above a new lead's first field leave it in s
   await expect.poll(isInSight).toBe(true);
 });
 
-test("a lead for another city waits for that city's catalogue, and a failed one is read again", async () => {
+test.each([1440, 390])(
+  "what comes after a new lead's form has opened moves none of its fields, at %i",
+  async (width) => {
+    onTestFinished(() => page.viewport(1440, 900));
+    await page.viewport(width, 844);
+    const { server } = await mountScreen("leads", "recruiter");
+    server.switches.delay({ path: "/api/hiring/sources" }, 1000);
+    const places = () =>
+      [...document.querySelectorAll("#leadForm :is(input, select, textarea)[name]")]
+        .filter((field) => field.checkVisibility())
+        .map((field) => Math.round(field.getBoundingClientRect().top));
+    click("#addLeadButton");
+    const slides = at("#leadDialog")?.getAnimations({ subtree: true }) ?? [];
+    await Promise.allSettled(slides.map(({ finished }) => finished));
+    const before = places();
+    await expect.poll(() => textOf("#leadForm [data-hiring-draft-state]")).toContain("Новая запись");
+    expect(places()).toEqual(before);
+  },
+);
+
+test("a lead for another city waits for that city's catalogue, and is compared with that city's leads", async () => {
   const { server } = await mountScreen("leads", "owner");
+  const [known] = await storedLeads(server, "aksai");
   await openNew();
   type({ name: "Ян Рой", sourceCode: "avito" });
   const outage = server.switches.refuse({ path: "/api/hiring/sources" }, 500);
@@ -68,8 +89,9 @@ test("a lead for another city waits for that city's catalogue, and a failed one 
   outage.off();
   click("#leadForm [data-hire-attribution-retry]");
   await expect.poll(() => at("#leadForm [name=sourceCode]")?.disabled).toBe(false);
-  type({ sourceCode: "avito" });
+  type({ sourceCode: "avito", phone: known?.phone ?? "" });
   submit();
+  await agreeTo(`Лид с таким телефоном уже есть: ${known?.name}`);
   await expect.poll(async () => (await storedLeads(server, "aksai"))[0]?.name, SLOW).toBe("Ян Рой");
 });
 

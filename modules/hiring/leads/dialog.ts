@@ -4,11 +4,13 @@ import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
-import { validatePhone, waPhone } from "../../../lib/domain/phone";
-import { asText } from "../../../lib/parse";
+import { formatPhone, waPhone } from "../../../lib/domain/phone";
+import { exchange, withQuery } from "../../../lib/net/api";
+import { asRecords, asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
+import { readPhone } from "../../../lib/screen/phone-field";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
@@ -42,6 +44,8 @@ type Entry = { city: string; fields: LeadFields } & (
   | { lead: LeadRecord; correction: AttributionCorrection | undefined }
 );
 
+/** A warning is not worth a longer wait. */
+const TWIN_PATIENCE_MS = 3000;
 const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
@@ -49,13 +53,11 @@ const NEW_WAITS = "Лид сохранён на телефоне. Отправи
 /** Else a new lead goes through the device's queue. */
 const NEW_SENT = "Лид сохранён на сервере. Оффлайн-хранилище недоступно";
 
-function readLeadFields(fields: Fields): LeadFields {
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
+function readLeadFields(fields: Fields, phone: string): LeadFields {
   const chatUrl = fields.text("chatUrl");
   if (chatUrl && !safeLeadChatUrl(chatUrl)) fields.refuse("Укажите ссылку http:// или https://", "chatUrl");
   const [name, telegram, comment] = [fields.text("name"), fields.text("telegram"), fields.text("comment")];
-  return { name, phone: phone.value, telegram, comment, chatUrl };
+  return { name, phone, telegram, comment, chatUrl };
 }
 
 export function createLeadDialog(hiring: Hiring) {
@@ -97,18 +99,25 @@ export function createLeadDialog(hiring: Hiring) {
     const { lead } = opening;
     const city = leadCity.value;
     demandCurrent(opening, city);
-    const fields = readLeadFields(form);
+    const fields = readLeadFields(form, readPhone(form, host.state.cities, city));
     return lead
       ? { city, fields, lead, correction: attribution.correction() }
       : { city, fields, attribution: attribution.value() };
   }
 
+  async function knownLeads(city: string): Promise<readonly LeadRecord[] | undefined> {
+    if (city === host.city.code()) return hiring.leads.data?.leads;
+    const answer = await exchange(host.transport, withQuery("/api/leads", { city }), {}, TWIN_PATIENCE_MS);
+    return asRecords(answer.reply.leads).map((row) => parseLead(row));
+  }
+
   async function acceptsTwin({ city, fields, lead }: Entry): Promise<boolean> {
     const digits = waPhone(fields.phone);
-    if (!digits || city !== host.city.code()) return true;
-    const twin = hiring.leads.data?.leads.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
+    if (!digits) return true;
+    const known = await knownLeads(city).catch(() => undefined);
+    const twin = known?.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
     if (!twin) return true;
-    const named = [twin.name, twin.phone].filter(Boolean).join(" · ");
+    const named = [twin.name, formatPhone(twin.phone)].filter(Boolean).join(" · ");
     return host.confirm(`Лид с таким телефоном уже есть: ${named}. Всё равно сохранить?`);
   }
 

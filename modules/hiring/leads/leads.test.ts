@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
@@ -22,7 +23,7 @@ test("a reload keeps the page; a filter and a search start at the first, and the
   click("#leadFilters [data-lead-filter=callback_queue]");
   const leads = await storedLeads(server);
   const times = shownIds().map((id) => leads.find((lead) => lead.id === id)?.callbackAt ?? "none");
-  expect([times.length, times[0] === "none", times]).toEqual([20, false, times.toSorted()]);
+  expect([times.length, times[0] === "none", times]).toEqual([24, false, times.toSorted()]);
   enter("#leadsSearch", "556-00-01");
   await expect.poll(() => shownIds().length).toBe(1);
 });
@@ -42,7 +43,8 @@ test("the select shows the stored status after a cancelled or refused change", a
 
   enter(selectOf(id), "callback");
   enter("#callbackAtInput", "2026-07-20T14:30");
-  click("#callbackAtForm [type=submit]");
+  at("#callbackAtForm input")?.focus();
+  await userEvent.keyboard("{Enter}");
   await expect.poll(() => textOf(`#leadsList article[data-lead-id="${id}"] .chip`)).toBe("20.07 14:30");
   expect(shown()).toBe("callback");
 
@@ -238,7 +240,7 @@ test("a saved rule marks the leads that have waited longer, and the funnel follo
   click("#leadsModes [data-presentation=classic]");
   click("[data-lead-mode=funnel]");
   const figures = () => all("#funnelFigures [data-count-up]").map(({ dataset }) => Number(dataset.countUp));
-  await expect.poll(figures).toEqual([45, 11.1, 55.6, 22.2]);
+  await expect.poll(figures).toEqual([45, 11.1, 44.4, 22.2]);
   click("[data-funnel-period='7']");
   await expect.poll(() => figures()[0]).toBe(leads.filter(({ leadDate }) => leadDate >= "2026-07-10").length);
 
@@ -318,3 +320,15 @@ test.each(CITIES.slice(0, 2))(
     expect(toasts.filter((text) => /другими данными|не сохранено/.test(text))).toEqual([]);
   },
 );
+
+test("leaving the page asks while a chosen status is in it alone", async () => {
+  const { server, lead, stored } = await openWithNewLead("zarechye");
+  const isLeavingAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  server.switches.delay({ path: /^\/api\/leads/ }, 300);
+  enter(selectOf(lead.id), "no_answer");
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
+  expect(isLeavingAsked()).toBe(true);
+  await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
+  await expect.poll(isLeavingAsked, SLOW).toBe(false);
+});

@@ -127,6 +127,7 @@ export function parseInterview(value: unknown, nameSource?: NameSource): Intervi
     status: interviewStatusOf(row.status),
     leadId: asText(row.leadId),
     employeeId: asText(row.employeeId ?? row.employee_id),
+    employeeStatus: asText(row.employeeStatus),
     firstExitAttendance: typeof row.firstExitAttendance === "string" ? firstExitOf(row.firstExitAttendance) : undefined,
     // Null is that of an interview with which nothing was done yet.
     workflowRevision: row.workflowRevision === null ? 0 : revisionOf(row.workflowRevision),

@@ -3,7 +3,7 @@ import type { HiringCard, InterviewRecord, InterviewStatus, LeadRecord, LeadStat
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { dottedDate } from "../../../lib/domain/dates";
-import { maxHref, telHref } from "../../../lib/domain/phone";
+import { formatPhone, maxHref, telHref } from "../../../lib/domain/phone";
 import { type BoardRow, boardRowHtml } from "../../../lib/screen/look/board";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -32,7 +32,7 @@ export const STATUSES: Readonly<Record<LeadStatus | InterviewStatus, { label: st
 
 type Named = Pick<HiringCard, "name" | "phone">;
 
-export const nameOf = ({ name, phone }: Named) => name || phone || "Без имени";
+export const nameOf = ({ name, phone }: Named) => name || formatPhone(phone) || "Без имени";
 
 /** "Нина Соболева: «Не пришёл»", the mark by its name, for nobody knows whether it is a man. */
 export const markedText = (card: Named, status: LeadStatus | InterviewStatus) =>

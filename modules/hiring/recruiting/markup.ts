@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityWallClock, dayAndTime, formatShortDate } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
+import { formatPhone } from "../../../lib/domain/phone";
 import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { factsHtml, stripHtml, tileHtml } from "../../../lib/screen/look/figures";
@@ -138,7 +139,7 @@ function personRowHtml(record: Candidate): Html {
   return candidateRowHtml(card, {
     key: keyOf(record),
     facts: [
-      dotted([card.phone, card.telegram, card.cityName || card.cityCode, what].filter(Boolean)),
+      dotted([formatPhone(card.phone), card.telegram, card.cityName || card.cityCode, what].filter(Boolean)),
       callback,
       record.isDuplicate &&
         html`<span class="tone-warn">Есть другие записи с этим телефоном. Проверьте кандидата перед записью.</span>`,

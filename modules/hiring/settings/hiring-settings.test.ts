@@ -100,6 +100,11 @@ test("a city's own text is previewed, guarded against a switch of city, and save
   const { toasts } = await openTab();
   await tab("Сообщения");
   const own = field("Подтверждение для выбранного города");
+  await own.fill("{имя} {фамилия}, ждём");
+  await press("Сохранить", "hiringSmsForm");
+  await expect
+    .poll(() => textOf("#hiringSmsForm [data-form-problem]"))
+    .toMatch(/^Переменной {фамилия} нет. Есть {имя}, /);
   await own.fill(`{имя}, {город}. ${"я".repeat(60)}`);
   expect(textOf("#hiringSmsPreview")).toMatch(/Анна, Северогорск\..* 79 знаков · 2 SMS · сократи текст/);
   const chooseNext = () => document.querySelectorAll<HTMLElement>("[data-sms-city]")[1]?.click();

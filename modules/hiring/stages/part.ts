@@ -6,6 +6,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { formatShortDate } from "../../../lib/domain/dates";
+import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { boardHtml, groupHeadHtml } from "../../../lib/screen/look/board";
@@ -49,14 +50,15 @@ function candidatesOf(leads: readonly LeadRecord[], interviews: readonly Intervi
 function rowHtml(record: Candidate): Html {
   const { kind, card } = record;
   const key = keyOf(record);
+  const phone = formatPhone(card.phone);
   const [date, time] = kind === "lead" ? (card.callbackAt?.split(" ") ?? []) : [card.scheduledDate, card.time];
   const book =
     kind === "lead" &&
     buttonHtml({ label: "Записать", isSmall: true, marks: { "data-stage-book": key, "data-requires-write": true } });
   return candidateRowHtml(card, {
     key,
-    name: [nameHtml(card), card.phone, date && formatShortDate(date)],
-    facts: dotted([card.phone, card.telegram].filter(Boolean)),
+    name: [nameHtml(card), phone, date && formatShortDate(date)],
+    facts: dotted([phone, card.telegram].filter(Boolean)),
     cells: [date && `${formatShortDate(date)} ${time}`, reachLinksHtml(card), book],
     opens: { "data-stage-open": key },
   });

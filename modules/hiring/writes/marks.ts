@@ -5,6 +5,7 @@ import { globals } from "../../../lib/globals";
 import { endingOf } from "../../../lib/screen/answer";
 import { tellDone } from "../../../lib/screen/ending";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 
 interface Mark {
   sending: Promise<Outcome>;
@@ -25,6 +26,9 @@ export function createMarks<Card extends HiringCard>(
 ) {
   /** By card, the last one that is on its way. */
   const underWay = new Map<string, Mark>();
+  /** Neither on the device nor on the server, though the page shows them as chosen. */
+  let unsent = 0;
+  askBeforeUnload(host, () => unsent > 0);
 
   /** `done` is told of the last one alone: of two marks the earlier may be answered later. */
   return function mark(seen: Card, fields: object, done: string, write: (card: Card) => Promise<Outcome>): Mark {
@@ -50,7 +54,8 @@ export function createMarks<Card extends HiringCard>(
       return wasTaken(host, isOvertaken ? await write(seen) : outcome);
     }
 
-    const sending = send();
+    unsent += 1;
+    const sending = send().finally(() => (unsent -= 1));
     const own = { sending, taken: end() };
     underWay.set(id, own);
     void own.taken.then(async (isTaken) => {

@@ -40,7 +40,7 @@ function overviewHtml(events: readonly ShownEvent[], saves: number): Html {
       { caption: "разобрано", icon: "check-check", tone: "good", figure: events.length - open.length },
     ],
     { isCompact: true },
-  )}${merged > 0 && html`<p class="note">${merged} технических сохранений объединено, исходный журнал сохранён полностью</p>`}`;
+  )}${merged > 0 && html`<p class="note">Объединено технических сохранений: ${merged}, исходный журнал сохранён полностью</p>`}`;
 }
 
 function decisionHtml({ id, review }: ShownEvent, { canReview, isWaiting }: Decisions): Html | false {
@@ -71,7 +71,7 @@ function cardHtml(event: ShownEvent, cities: Cities, decisions: Decisions): Html
         <p class="note">${dotted([author, cityNameOf(event, cities), timeHtml(event, cities)].filter(Boolean))}</p></div>
       ${chipHtml(label, TONES[severity.key], severity.icon)}
     </header>
-    <p class="note">${dotted([verdict.label, severity.reason, saves > 1 && `объединено ${saves} сохранений`].filter(Boolean))}</p>
+    <p class="note">${dotted([verdict.label, severity.reason, saves > 1 && `объединено сохранений: ${saves}`].filter(Boolean))}</p>
     ${reasonHtml(event)}
     <div class="change-sections">${comparisonHtml(rows)}</div>
     <footer class="toolbar">${decisionHtml(event, decisions)}${buttonHtml({

@@ -32,7 +32,7 @@ test("the strip counts quick saves as one change, and an approver closes it with
   await expect.poll(strip).toContain("Сбор 11 400 ₽ → 9 000 ₽");
 
   find("[data-audit-context-open]").click();
-  expect(dialog()).toContain("объединено 3 сохранений");
+  expect(dialog()).toContain("объединено сохранений: 3");
   find("[data-audit-event-resolve]").click();
   find("#auditReviewSubmit").click();
   await expect.poll(() => find("#auditReviewForm").textContent).toContain("Напиши причину или прикрепи скрин");

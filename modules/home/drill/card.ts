@@ -9,6 +9,7 @@ import { compactPersonName } from "../../../lib/domain/people";
 import { type Fact, factsHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
+import { pluralize } from "../../../lib/text";
 import { changeAgainst, type Money, teamAvatarHtml } from "../format";
 import { tnCityDetailHtml } from "../live/detail";
 
@@ -68,7 +69,7 @@ function figuresHtml({ city, money }: CityCard): Html {
     {
       caption: "Выходы",
       figure: city?.exits ?? "—",
-      note: city && city.shiftsOpen > 0 && `${city.shiftsOpen} смен открыто`,
+      note: city && city.shiftsOpen > 0 && `открыто смен: ${city.shiftsOpen}`,
     },
     { caption: "Чистыми", figure: sum(city?.fin?.net ?? city?.netToday) },
     { caption: "Отправка", figure: sum(city?.fin?.transfer), note: "в кассу компании" },
@@ -81,7 +82,7 @@ function signalsHtml({ city }: CityCard): HtmlValue {
   const { pendingApprovals, newLeads } = city;
   return html`<div class="toolbar">
     ${pendingApprovals > 0 && html`<button class="btn btn-sm" type="button" data-homeb-drill-go="#approvals">${icon("badge-check", "tone-warn")}${pendingApprovals} на одобрении</button>`}
-    ${newLeads > 0 && html`<button class="btn btn-sm" type="button" data-homeb-drill-go="#leads">${icon("users")}${newLeads} новых лидов</button>`}
+    ${newLeads > 0 && html`<button class="btn btn-sm" type="button" data-homeb-drill-go="#leads">${icon("users")}${newLeads} ${pluralize(newLeads, "новый лид", "новых лида", "новых лидов")}</button>`}
   </div>`;
 }
 

@@ -13,6 +13,7 @@ import type { HomeCashPace, PaceCity } from "../../../lib/screen/cash-pace/recor
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import type { Tone } from "../../../lib/screen/look/tone";
+import { pluralize } from "../../../lib/text";
 import "./pace.css";
 
 /** Any takings at all show as a sliver. */
@@ -33,7 +34,10 @@ function factHtml(label: HtmlValue, value: HtmlValue, className = ""): Html {
 function targetHtml({ total, currencyCode }: HomeCashPace): HtmlValue {
   if (total.target === null) return false;
   const money = (amount: number | null) => cashPaceMoney(amount, currencyCode);
-  const unreachable = total.lateCities > 0 ? `${total.lateCities} городов вышли за обычное время` : "темп не рассчитан";
+  const unreachable =
+    total.lateCities > 0
+      ? `${total.lateCities} ${pluralize(total.lateCities, "город вышел", "города вышли", "городов вышли")} за обычное время`
+      : "темп не рассчитан";
   const pace = total.targetRequiredPerHour === null ? unreachable : `${money(total.targetRequiredPerHour)}/ч`;
   const parts = [`нужно сейчас ${money(total.targetNeededNow)}`, `осталось ${money(total.targetRemaining)}`, pace];
   return html`<p class="pace-fact pace-goal"><b>Цель ${money(total.target)}</b><span class="note">${dotted(parts)}</span></p>`;

@@ -7,6 +7,9 @@ import type { Inventory } from "../context";
 const CLASSIC_DETAIL =
   "Техника исчезнет из активного списка, но карточка, серийник и журнал выдач останутся в истории.";
 const BOARD_DETAIL = "Карточка и весь журнал останутся в истории. Для выданной техники сначала нужен возврат.";
+/** In the words of the server, which judges once more. */
+const HELD = "Техника на руках. Сначала прими возврат";
+const HELD_IN_REPAIR = "Техника числится за сотрудником. Сначала поставь ей статус «На складе»";
 
 export function createChanges(inventory: Inventory) {
   const { host, view } = inventory;
@@ -30,13 +33,15 @@ export function createChanges(inventory: Inventory) {
     const { id, name, holder_name: holder } = unit;
     if (busy.has(id)) return;
     const isSameView = host.capture();
-    const isSure = await host.confirm(`Принять возврат «${name}»${holder && ` от ${holder}`}?`);
+    const isSure = await host.confirm(`Принять возврат «${name}»?${holder && ` Возвращает ${holder}.`}`);
     if (isSure && isSameView()) report(host, await send(unit, "return", {}), "Техника принята");
   }
 
   async function writeOff(unit: InventoryUnit): Promise<void> {
-    const { id, name } = unit;
+    const { id, name, status, holder_name: holder } = unit;
     if (busy.has(id)) return;
+    // Before anybody explains a loss that is not taken yet.
+    if (holder) return host.toast(status === "repair" ? HELD_IN_REPAIR : HELD, "warn");
     const isSameView = host.capture();
     const loss = await host.danger({
       title: `Списать «${name || "единицу"}»?`,

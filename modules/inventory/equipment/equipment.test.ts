@@ -38,12 +38,11 @@ test("a unit is issued, cannot be written off while somebody holds it, comes bac
 
   click(card(id, "[data-inv-detail]"));
   click("#invAssetDetailDialog [data-equip-action=delete]");
-  await explain("Для выданной техники сначала нужен возврат.");
-  await expect.poll(() => toasts.join()).toContain("Сначала прими возврат");
+  expect([toasts.at(-1), at("#dangerActionDialog[open]")]).toEqual(["Техника на руках. Сначала прими возврат", null]);
   await expect.poll(() => at("#invAssetDetailDialog [data-equip-action=return]:enabled")).not.toBe(null);
 
   click("#invAssetDetailDialog [data-equip-action=return]");
-  await expect.poll(() => textOf("#confirmDialog[open]")).toContain(`от ${person?.text}?`);
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain(`Возвращает ${person?.text}.`);
   agree();
   await expect.poll(() => toasts.join()).toContain("Техника принята");
   await expect.poll(() => textOf("#invAssetDetailBody")).toContain("На складе");

@@ -205,7 +205,9 @@ export function createCounting(inventory: Inventory, drafts: Drafts) {
           `Завершить ревизию? Проверено ${checked} из ${total}. Расхождений: ${diff + missing}. Фактические остатки будут применены.`,
           { okLabel: "Применить и завершить", danger: true },
         )
-      : host.confirm(`Завершить ревизию? Все ${total} позиций проверены, расхождений нет.`, { okLabel: "Завершить" }));
+      : host.confirm(`Завершить ревизию? Все позиции проверены (${total}), расхождений нет.`, {
+          okLabel: "Завершить",
+        }));
     if (!isAgreed || !isCurrent()) return;
     const newest = openRevision();
     const now = newest && standingOf(newest, inventory.writes());

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { pluralChecks } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -110,7 +111,7 @@ function factHtml({ fact, target }: Person, currency: string): Html | false {
   const collected = takings !== null ? money(takings, currency) : isMatched ? "Нет данных" : "Ещё не вышел";
   return html`<div class="network-person-fact"><span class="note">Собрано</span><b class="${classes(!isMatched && "is-unknown")}">${collected}</b>${
     checks !== null &&
-    html`<span class="note"><span>${formatCount(checks)} чеков</span>${hasSeveralExits && html` · <span>несколько выходов</span>`}</span>`
+    html`<span class="note"><span>${formatCount(checks)} ${pluralChecks(checks)}</span>${hasSeveralExits && html` · <span>несколько выходов</span>`}</span>`
   }</div>
   ${
     percent !== null &&

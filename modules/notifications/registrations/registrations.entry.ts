@@ -12,6 +12,7 @@ import { patch } from "../../../lib/dom/patch";
 import { parseTimestamp } from "../../../lib/domain/dates";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { exactTsRu } from "../../../lib/domain/moments";
+import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -46,7 +47,7 @@ function cardHtml(registration: Registration): Html {
     key: id,
     face: { name: fullName },
     title: typed(fullName),
-    reason: dotted([cityTitle, phone, handle].filter(Boolean).map((text) => typed(text))),
+    reason: dotted([cityTitle, formatPhone(phone), handle].filter(Boolean).map((text) => typed(text))),
     body: html`${comment && html`<p>${typed(comment)}</p>`}
       <p class="note">${status === "pending" ? when(createdAt) : dotted([when(decidedAt), typed(decidedBy)])}</p>`,
     actions:

@@ -23,6 +23,7 @@ import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
 import { pillsHtml } from "../../../lib/screen/look/controls";
 import { createRead, type Read } from "../../../lib/screen/read";
+import { OWNERS } from "../../../lib/settings";
 import { iconOf } from "../icons";
 import { type Choice, createChoices } from "./choices";
 import { extrasHtml, parseExtras, typedPercent, withExtra } from "./extras";
@@ -156,7 +157,7 @@ export default defineEntry({
       if (!shown?.some(({ role }) => role === view)) view = OWN;
       elements.notifViewSeg.hidden = !shown;
       const choices = (shown ?? []).map(({ role, label }) => {
-        return { value: role, label: (label || role).replace(" (ты и Зорвика)", "") };
+        return { value: role, label: (label || role).replace(` (ты и ${OWNERS.partner})`, "") };
       });
       patch(
         elements.notifViewSeg,

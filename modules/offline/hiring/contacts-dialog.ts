@@ -5,7 +5,6 @@ import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { paintStatus, paintText } from "../../../lib/dom/paint";
 import { AGES } from "../../../lib/domain/hiring-fields";
-import { validatePhone } from "../../../lib/domain/phone";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asText, errorMessage, isRecord } from "../../../lib/parse";
 import { answerTo } from "../../../lib/screen/answer";
@@ -13,6 +12,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { isFailed } from "../../../lib/screen/outcome";
+import { readPhone } from "../../../lib/screen/phone-field";
 import { isWholeIn } from "../outbox/domain-rules";
 import { clearDeviceDraft, listDeviceDrafts, saveDeviceDraft } from "../outbox/drafts";
 import { accessFence, actingProfile } from "../outbox/fence";
@@ -32,14 +32,12 @@ interface Opening {
   typed: Record<string, unknown> | undefined;
 }
 
-function readContacts(fields: Fields) {
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
+function readContacts(fields: Fields, phone: string) {
   const age = fields.text("age") ? Number(fields.text("age")) : null;
   if (age !== null && !isWholeIn(age, AGES.least, AGES.most)) fields.refuse("Укажи возраст от 14 до 80 лет", "age");
   return {
     name: fields.text("name"),
-    phone: phone.value,
+    phone,
     telegram: fields.text("telegram"),
     age,
     comment: fields.text("comment"),
@@ -63,7 +61,7 @@ export function createContactsDialog(host: Host): (card: HiringCard) => Promise<
       paintStatus(state, typed ? "Черновик восстановлен" : "", true);
       for (const name of NAMES) fieldOf(form, name).value = asText((typed ?? baseline)[name]);
     },
-    read: readContacts,
+    read: (fields, { card }) => readContacts(fields, readPhone(fields, host.state.cities, card.cityCode)),
     async send(body, { card, baseline, key, typed }) {
       const path = `/api/interviews/${encodeURIComponent(card.id)}`;
       const edit = { action: "contact", city: card.cityCode, expectedCurrent: baseline };

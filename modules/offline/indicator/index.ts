@@ -15,12 +15,15 @@ import { isInView, refreshConnectionCloud } from "./cloud";
 import { type ChipFace, chipFace, type Standing } from "./wording";
 
 const SYNCED_STAYS_MS = 2000;
+/** Most saves have arrived by then, and end in words of their own. */
+const SYNCING_SHOWS_AFTER_MS = 1000;
 
 /** Held from the start: a cabinet that repaints the chip's place takes it out of the page until the next refresh. */
 const chip = document.getElementById("pwaSyncChip");
 const chipText = document.getElementById("pwaSyncChipText");
 
 let refreshes = 0;
+let syncingSince: number | undefined;
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
 let isQueueDialogAskedFor = false;
 
@@ -79,7 +82,11 @@ async function refresh(announced?: Standing["activity"] | "storage-failed"): Pro
   if (turn !== refreshes) return;
   const standing = standingOf(entries, isUnreadable ? undefined : announced);
   const cloud = refreshConnectionCloud(standing);
-  drawChip(chipFace(standing, () => isInView(cloud)));
+  const face = chipFace(standing, () => isInView(cloud));
+  syncingSince = face?.look === "is-syncing" ? (syncingSince ?? performance.now()) : undefined;
+  const early = syncingSince === undefined ? 0 : syncingSince + SYNCING_SHOWS_AFTER_MS - performance.now();
+  if (chip?.hidden && early > 0) hideTimer = setTimeout(refreshChip, early);
+  else drawChip(face);
   if (standing.failed) fetchQueueDialog();
 }
 

@@ -27,6 +27,27 @@ test.each([-2, 30])("a change arrives from a device whose clock is %i hours off"
   expect(applied).toEqual(["а"]);
 });
 
+test("what a laptop had read before a weekend's sleep is read again for a change, over which a colleague's stays seen", async () => {
+  const { server, read, editPost, deliver, applied, waiting, baselineOnServer, engine } = await openDevice();
+  await read(POSTS);
+  await engine.whenReadSaved(POSTS);
+  const monday = Date.now() + 60 * 3_600_000;
+  vi.useFakeTimers({ toFake: ["Date"], now: monday });
+  onTestFinished(() => void vi.useRealTimers());
+  setHoursAhead(server, 0);
+  await editPost("а");
+  await deliver();
+  expect(applied).toEqual(["а"]);
+
+  const seen = await baselineOnServer();
+  vi.setSystemTime(monday + 60 * 3_600_000);
+  setHoursAhead(server, 0);
+  await server.api("admin").post("/api/posts", { id: 7, text: "чужой" });
+  await editPost("б", {}, { current: seen });
+  await deliver();
+  expect([applied, await waiting()]).toMatchObject([["а", "чужой"], [{ status: "failed" }]]);
+});
+
 test.each(["cut", "dropReply", "garbleReply", "refuse"] as const)(
   "whichever request meets %s, every command is applied once",
   async (fault) => {

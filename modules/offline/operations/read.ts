@@ -1,8 +1,9 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
+import { USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { peekText } from "../../../lib/net/reply-text";
-import { describeRequest } from "../../../lib/net/request";
+import { describeRequest, withinLimit } from "../../../lib/net/request";
 import { isDeviceOnly } from "../../../lib/net/silent-line";
 import { readUnlessUnchanged } from "../../../lib/net/unchanged-replies";
 import { asRecord, parseJson } from "../../../lib/parse";
@@ -27,7 +28,7 @@ interface Save {
   isStored: Promise<boolean>;
 }
 
-/** Per path, the read that started last and the save of the reply that came last. */
+/** Per path, the read that started last and the save of the reply that came last; the latest save stands last. */
 const latestReads = new Map<string, symbol>();
 const latestSaves = new Map<string, Save>();
 
@@ -52,6 +53,7 @@ export async function whenReadsSaved(isWanted: (path: string) => boolean): Promi
 /** A save ends only for a later reply: a later request that gets none must still find this copy. */
 function startSave(path: string, holds: Guard, work: (holds: Guard) => Promise<boolean>): void {
   const save: Save = { scope: personalScope(), isStored: Promise.resolve(false) };
+  latestSaves.delete(path);
   latestSaves.set(path, save);
   save.isStored = work(() => holds() && latestSaves.get(path) === save).catch(() => false);
 }
@@ -154,4 +156,23 @@ async function readAnew(input: RequestInfo | URL, init: RequestInit | undefined)
     startSave(path, holds, (still) => invalidatePath(path, still).then(() => false));
   }
   return response;
+}
+
+/**
+ * A laptop that has slept for a weekend still shows what it had read, but every copy of it is too old to stand on. Reads one
+ * after the other again, the latest first, until `look` finds what the caller needs.
+ */
+export async function readAgain<Found>(
+  isWanted: (path: string) => boolean,
+  look: () => Promise<Found | undefined>,
+): Promise<Found | undefined> {
+  const scope = personalScope();
+  const reads = [...latestSaves].reverse().filter(([path, save]) => save.scope === scope && isWanted(path));
+  for (const [path] of reads) {
+    await withinLimit(USUAL_LIMIT_MS, undefined, (signal) => readAnew(path, { signal }));
+    await whenReadSaved(path);
+    const found = await look();
+    if (found) return found;
+  }
+  return undefined;
 }

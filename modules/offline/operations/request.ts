@@ -13,7 +13,7 @@ import { withoutAttachments } from "./hooks";
 import { actor, canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
 import { keyOfIntent, noteQueued } from "./intents";
 import { leaseFor } from "./leases";
-import { whenReadsSaved } from "./read";
+import { readAgain, whenReadsSaved } from "./read";
 import { pathOf, sources } from "./store";
 
 const ACCOUNT_CHANGED = "Аккаунт изменился. Исходная форма сохранена";
@@ -62,7 +62,10 @@ async function findSource(proposal: Proposal) {
     const saved = whenReadsSaved(isWanted);
     // A reply that is stuck on the line must not keep a person's change off the device, where an older copy will do.
     await waitAtMost(saved, SAVE_PATIENCE_MS);
-    const source = (await sourceAmong(isWanted, proposal)) ?? (await saved.then(() => sourceAmong(isWanted, proposal)));
+    const look = () => sourceAmong(isWanted, proposal);
+    const source =
+      (await look()) ?? (await saved.then(look)) ?? (await readAgain(isWanted, look).catch(() => undefined));
+    demand(proposal.holds, ACCOUNT_CHANGED);
     if (source) return source;
   }
   throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");

@@ -36,18 +36,19 @@ test("entries leave oldest first, and each is replaced by its confirmation and a
   expect([snapshot.pending, keysOf(snapshot.confirmed).sort()]).toEqual([[], ["command-1", "command-2"]]);
   expect(snapshot.confirmed.find(({ body }) => body.storedFile)?.body.storedFile).toEqual({});
   expect(confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2"]);
-  expect([toasts, status.at(-1)]).toEqual([[], { state: "synced" }]);
+  expect([toasts, status.at(-1)]).toEqual([[], { state: undefined }]);
   expect(refreshDayStatus).toHaveBeenCalledOnce();
 });
 
 test("only what has waited for the network or for the server is told as deferred", async () => {
   const { flush, toasts } = await openDevice();
+  const status = heard("tarkel:outbox-status");
   const line = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
   await Promise.all([queueCommand("command-1"), queueCommand("command-2")]);
   line.mockRestore();
   await queueCommand("command-3");
   await flush();
-  expect(toasts).toEqual(["Синхронизировано записей: 2"]);
+  expect([toasts, status.at(-1)]).toEqual([["Синхронизировано записей: 2"], { state: "synced" }]);
 });
 
 test("a write leaves although its tab has ended without telling this one", async () => {

@@ -181,7 +181,7 @@ function report(record: PassRecord, pass: Pass): void {
   // What went out at once has ended in the words of its own action.
   const late = sent.filter(({ body }) => hasWaited(intentKey(body)));
   const hasFailure = record.isBroken || failed.length > 0;
-  refreshChip(sent.length && !hasFailure ? "synced" : undefined);
+  refreshChip(late.length && !hasFailure ? "synced" : undefined);
   if (record.isBroken) sayUnsent();
   else if (hasFailure) warnOnFailure("[offline] the outbox was not read again", () => sayIfLeft(failed, pass));
   else if (late.length) {

@@ -1,7 +1,7 @@
 // What a write on the device is, in a person's words. Only named fields are ever shown: a body may hold secrets.
 import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
-import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
-import { type Schedule, scheduleOf } from "../../../lib/domain/reminder-words";
+import { dayAndTime, dottedDate, isIsoDate } from "../../../lib/domain/dates";
+import { nextFireLocal, type Schedule, scheduleOf } from "../../../lib/domain/reminder-words";
 import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
 import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
@@ -247,8 +247,9 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
     return [theirs, "Ваш текст сохранён выше. Автоматическая перезапись остановлена."];
   }
   if (familyOf(kindOf(row)) === "personal") {
-    const { text, nextFireUtc } = asRecord(asRecord(current).offlineState ?? current);
-    const theirs = joined([text || "напоминание недоступно", nextFireUtc && `${nextFireUtc} UTC`]);
+    const { text, nextFireUtc, tzOffsetMin } = asRecord(asRecord(current).offlineState ?? current);
+    const next = nextFireLocal({ nextFireUtc: asText(nextFireUtc), tzOffsetMin: asNumber(tzOffsetMin) });
+    const theirs = joined([text || "напоминание недоступно", next && dayAndTime(next)]);
     return [`На сервере: ${theirs}`, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
   }
   const { offlineCommandState, offlineEditState } = asRecord(current);

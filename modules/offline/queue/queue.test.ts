@@ -79,6 +79,18 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   }
 });
 
+test("a reminder that was changed elsewhere says when it comes by its city's clock", async () => {
+  const { place } = await mountOffline("manager");
+  const current = { text: "Касса", nextFireUtc: "2026-07-18 06:00", tzOffsetMin: -180 };
+  const refusal = { status: "failed", lastError: "Уже изменено", conflict: { current } } as const;
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  const meta = { kind: "reminder-edit", personalScope } as const;
+  await store("reminder-edit", "/api/reminders/7", { text: "Сдать кассу" }, { ...refusal, meta });
+  place.dataset.offlineKind = "reminders";
+  await pwa.renderWaitingActions(place);
+  await expect.element(place).toHaveTextContent("На сервере: Касса · 18.07 09:00");
+});
+
 const BOOKING = { id: "s7", name: "Глеб Орлов", slot_date: "2026-07-19", slot_time: "11:00" };
 const MEETING = { name: "Зоя Ким", status: "planned", scheduledAt: "2026-07-16 19:30" };
 const ADA = { id: "9", full_name: "Ада Новикова", phone: "+79005550111", telegram: "" };

@@ -24,6 +24,7 @@ const LABELS: Readonly<Record<string, string | undefined>> = {
   pdCount: "Количество ПД",
   slot_date: "Дата",
   slot_time: "Время",
+  capacity: "Мест",
   time: "Время",
   month: "Месяц",
   qty_actual: "Количество",

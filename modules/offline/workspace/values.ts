@@ -37,8 +37,8 @@ export function reason(typed: string | string[] = "", otherwise = "Укажи п
   return text;
 }
 
-export function phone(typed: unknown): string {
-  const { ok, value, error } = validatePhone(typed);
+export function phone(typed: unknown, country?: string): string {
+  const { ok, value, error } = validatePhone(typed, country);
   if (!ok) throw new Error(error);
   return value;
 }

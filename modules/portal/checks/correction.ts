@@ -9,6 +9,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/screen/follow";
 import { type Failed, isFailed } from "../../../lib/screen/outcome";
+import { OWNERS } from "../../../lib/settings";
 import { fmtRub, refusesInPreview } from "../cabinet";
 import { presentOwner } from "../writes/owner";
 import { CHECKS_PATH, type DayChecksView } from "./day";
@@ -76,7 +77,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
     if (amount === check.amount) return dialog.close();
     const change = `${fmtRub(check.amount)} → ${fmtRub(amount)}`;
-    const readers = "Объяснение увидят руководитель, Лерант и Зорвика.";
+    const readers = `Объяснение увидят руководитель, ${OWNERS.both}.`;
     const fields = await askCorrectedAmount(host, begun, amount, change, readers);
     if (!fields) return;
     const { id, _offlineCurrent: current } = check;

@@ -8,6 +8,7 @@ import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { rowName } from "../../../lib/dom/row-name";
 import { pluralChecks } from "../../../lib/domain/checks";
+import { minutesText } from "../../../lib/domain/counts";
 import { cityWallClock, parseTimestamp } from "../../../lib/domain/dates";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { matchHtml, matchStatusHtml } from "../../../lib/screen/look/contest";
@@ -42,7 +43,7 @@ const STATUSES = {
 } as const;
 
 export function practiceWindow(match: PracticeMatch, { timezone }: ArenaPracticeReply): string {
-  if (!match.startedAt) return `${match.durationMinutes} минут после принятия соперником`;
+  if (!match.startedAt) return `${minutesText(match.durationMinutes)} после принятия соперником`;
   const [start, end] = [match.startedAt, match.scheduledEndsAt]
     .map(parseTimestamp)
     .map((moment) => (moment ? cityWallClock(timezone || portalTz(), moment).time : "—"));

@@ -12,6 +12,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { minutesText } from "../../../lib/domain/counts";
 import { PRACTICE_MINUTES, readPracticeMatch } from "../../../lib/domain/practice-records";
 import { asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -122,7 +123,7 @@ export function createPractice(host: Host, onPainted: () => void) {
     const body: PracticeInvite = { opponentEmployeeId: id, durationMinutes: PRACTICE_MINUTES };
     const review = {
       title: "Приглашение на тренировку",
-      rows: termsOf(`Ты и ${opponent.name}`, `${PRACTICE_MINUTES} минут после принятия соперником`),
+      rows: termsOf(`Ты и ${opponent.name}`, `${minutesText(PRACTICE_MINUTES)} после принятия соперником`),
       consequence: BEGINS,
       action: "Отправить приглашение",
     };

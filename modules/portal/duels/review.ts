@@ -3,6 +3,7 @@ import type { CityDuel, PhotographerDuel } from "../../../contracts/arena";
 import type { DuelChallenge } from "../../../contracts/portal-duels";
 import { dotted } from "../../../lib/dom/dotted";
 import { typed } from "../../../lib/dom/html";
+import { minutesText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
 import type { ArenaReview } from "../../../lib/screen/arena-review";
 import { fmtRub } from "../cabinet";
@@ -24,7 +25,7 @@ export function challengeReview({ date, durationMinutes, stakeAmount }: DuelChal
     rows: [
       ["Участники", `Ты и ${opponent || "выбранный соперник"}`],
       ["Метрика", TOTAL],
-      ["Период", dotted([dottedDate(date), durationMinutes ? `${durationMinutes} минут` : "весь день"])],
+      ["Период", dotted([dottedDate(date), durationMinutes ? minutesText(durationMinutes) : "весь день"])],
       ["Ставки участников", `${fmtRub(stakeAmount)} с каждого`],
     ],
     consequence: OWN_RULES,
@@ -35,7 +36,7 @@ export function challengeReview({ date, durationMinutes, stakeAmount }: DuelChal
 function periodOf({ date, duelMode, durationMinutes, startLocal, endLocal }: PhotographerDuel | CityDuel): string[] {
   if (duelMode !== "timed") return [dottedDate(date), "Весь день"];
   const hours = clockWindow(startLocal, endLocal) || "от фактического старта по времени сервера";
-  return [dottedDate(date), `${durationMinutes ?? "—"} минут`, hours];
+  return [dottedDate(date), durationMinutes ? minutesText(durationMinutes) : "—", hours];
 }
 
 function consentReview(duel: PhotographerDuel | CityDuel, names: string[], stakes: [string, string[]], rules: string) {

@@ -120,6 +120,20 @@ test("the device's copy is shown with its own time, and takes back nothing newer
   expect(textOf(".home")).toMatch(/Последние данные · 18:42 · нет сети.*11 700 ₽.*Нет сети/);
 });
 
+test("a closed day offers no quick check, and yesterday's copy of it does", async () => {
+  const server = startInProcess();
+  const { post } = server.api("owner");
+  await post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed", plan: 52_000 });
+  const { body } = await server.api("photographer").get("/api/my/home");
+  const offered = () => document.querySelectorAll(".home .portal-quick [data-check-add]").length;
+  await openBoard(server);
+  expect([textOf(".home-kicker"), offered()]).toEqual([expect.stringContaining("День закрыт"), 0]);
+
+  server.switches.refuse(HOME, 200, { ...body, offlineSavedAt: server.world.now() - 24 * HOUR_MS });
+  await openBoard(server);
+  expect(offered()).toBe(3);
+});
+
 test("everybody is moved to the board once; after that the switch holds", async () => {
   const { host, toasts } = await openBoard();
   localStorage.removeItem("tarkel.portal.homeBeta.v2");

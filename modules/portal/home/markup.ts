@@ -6,6 +6,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
+import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { avatarHue } from "../../../lib/domain/people";
 import { planPercent } from "../../../lib/domain/plan-percent";
 import { onServerClock, serverNow } from "../../../lib/net/server-clock";
@@ -38,6 +39,12 @@ function marksOf(action: BoardAction | undefined, task = ""): Marks | undefined 
   if (action === "addon") return { "data-addon-open": "" };
   if (action === "tasks") return { "data-tasks-open": task };
   return portalTabAvailable(TABS[action]) ? { "data-portal-tab": TABS[action] } : undefined;
+}
+
+/** Nothing is taken on a closed day; a copy of an earlier one says nothing of today. */
+function isClosedToday({ home, at }: Shown): boolean {
+  const dateOf = (moment: number) => cityOperationalDateIso(portalTz(), new Date(moment));
+  return home.shift.state === "closed" && dateOf(onServerClock(at)) === dateOf(serverNow());
 }
 
 /** Yesterday's copy must not pass for today's. */
@@ -198,7 +205,7 @@ export function boardHtml(shown: Shown): Html {
   const status = statusMeta(home);
   return html`${headHtml(shown)}${columnsHtml(
     shiftHtml(home, status),
-    dockHtml(status, home.shift.exists),
+    dockHtml(status, home.shift.exists && !isClosedToday(shown)),
     html`${quickHtml(home)}${home.week && weekHtml(home.week)}`,
     html`${attentionHtml(home)}${home.mentees.length > 0 && menteesHtml(home.mentees)}`,
   )}`;

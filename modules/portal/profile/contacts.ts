@@ -78,6 +78,8 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
   let said: Parameters<Say> = [""];
   /** After a refusal the next read shows beside what is typed what somebody else has changed. Saving again stands on that. */
   let facesNext: Change | undefined;
+  /** The refused write that the read is to show, whoever has heard of it first. */
+  let facing: { id: string; read: Promise<unknown> } | undefined;
   /** The refused write whose text stands in the fields beside what the server holds. */
   let faced: string | undefined;
   const shared = createSharedFields(page.portalProfileForm, host.signal);
@@ -107,12 +109,21 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
       confirmed: "Отправленные контакты подтверждены сервером ✓",
     },
     onChange(hasEnded) {
-      if (!hasEnded) return fill();
       const refused = queued.refused();
-      facesNext = refused && changeIn(asRecord(refused.conflict));
+      if (!refused) facing = undefined;
+      if (!hasEnded) return fill();
+      if (refused) return void faceRefusal(refused);
+      facesNext = undefined;
       void reload();
     },
   });
+
+  function faceRefusal({ id, conflict }: OutboxEntry): Promise<unknown> {
+    if (facing?.id === id) return facing.read;
+    facesNext = changeIn(asRecord(conflict));
+    facing = { id, read: reload() };
+    return facing.read;
+  }
 
   function write(texts: Texts): void {
     for (const key of KEYS) if (fields[key].value !== texts[key]) fields[key].value = texts[key];
@@ -229,7 +240,10 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     };
   }
 
-  async function send(texts: Texts): Promise<void> {
+  /** A colleague's changes show, and none of them is of a field that was changed here, too. */
+  const standsBeside = () => !facesNext && !page.portalProfileForm.querySelector("[data-take-theirs]");
+
+  async function send(texts: Texts, isRepeat = false): Promise<void> {
     const write = await writeOf(texts);
     await queued.dropRefused();
     say("Сохраняю…");
@@ -241,6 +255,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
       if (outcome.kind === "conflict") {
         facesNext = change;
         await reload();
+        if (standsBeside() && !isRepeat) return send(normalizeFields(), true);
       }
       throw new Error(change.inShort || outcome.message);
     }
@@ -251,7 +266,10 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
       say("Сохранено на устройстве · ожидает подтверждения сервера");
       if (!write.offline) void tellEnding(host, outcome.key, { waits: "Контакты сохранены на устройстве" });
       // A new VK id goes out directly, and would overtake what is on its way.
-      if (navigator.onLine) await endingOf(host, outcome.key);
+      const ending = navigator.onLine ? await endingOf(host, outcome.key) : undefined;
+      if (ending?.state !== "refused" || !ending.entry.conflict || isRepeat) return;
+      await faceRefusal(ending.entry);
+      if (standsBeside()) await send(normalizeFields(), true);
     } else {
       say("Сохранено на сервере ✓", "is-ok");
       host.toast("Профиль сохранён", "success");

@@ -66,7 +66,8 @@ test("what was changed elsewhere while one typed is overwritten only after one w
   await globals.loadMyProfile?.();
   press("#profileSaveBtn");
   await shown("#profileStatus").toMatch(/^Запись изменена на сервере/);
-  await expect.poll(() => input("profileVk").value).toBe("77");
+  await shown("#portalProfileForm [data-theirs]").toContain("Светлова Анна");
+  expect(input("profileVk").value).toBe("77");
   expect((await rosterCard(server))?.full_name).toBe("Светлова Анна");
 
   press("#profileSaveBtn");
@@ -75,6 +76,22 @@ test("what was changed elsewhere while one typed is overwritten only after one w
     full_name: "Ветрова Аня",
     vk_user_id: 77,
   });
+});
+
+test.each([
+  ["a VK id, which goes out directly,", { profileVk: "1234" }, { vk_user_id: 1234, telegram: "@anna_new" }],
+  ["a handle, which waits in the outbox,", { profileTelegram: "@anna_photo" }, { telegram: "@anna_photo" }],
+])("%s is saved at once over what a colleague has corrected beside it", async (_name, typed, kept) => {
+  const { server } = await openProfile();
+  const colleague = { full_name: "Светлова Анна", ...("profileVk" in typed && { telegram: "anna_new" }) };
+  await server.api("photographer").post("/api/my/profile", colleague);
+  save("#profileSaveBtn", typed);
+  await expect.poll(() => textOf("#profileStatus"), { timeout: 20_000 }).toMatch(/✓$/);
+  const stored = (await server.api("photographer").get("/api/my/profile")).body.employee;
+  expect(stored).toMatchObject({ full_name: "Светлова Анна", ...kept });
+  await expect
+    .poll(() => [input("profileFullName").value, input("profileTelegram").value])
+    .toEqual(["Светлова Анна", kept.telegram]);
 });
 
 test("after a start without a network the saved contacts can be edited, and the edit arrives", async () => {

@@ -3,7 +3,6 @@ import type { Host } from "../../../contracts/host";
 import type { PortalTab, PortalVisit } from "../../../contracts/portal";
 import { warnOnFailure } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
-import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl, onShiftMoneyChanged } from "../cabinet";
@@ -52,6 +51,8 @@ export function createDashboard(host: Host): PortalTab {
 
   function renderToday(): void {
     const live = earnings.data?.live;
+    const isClosed = host.state.myAddon?.stock_state === "closed" && live?.date === host.city.businessDate();
+    showBlock(blocks.todayQuick, !isClosed && quickChecksHtml());
     showBlock(blocks.todayCollect, live && takingsHtml(live));
     showBlock(blocks.todayRank, live && rankHtml(live));
     showBlock(blocks.todayPay, live && payHtml(live, host.state.myAddon?.totals.commission_minor));
@@ -88,7 +89,7 @@ export function createDashboard(host: Host): PortalTab {
   return {
     open(next) {
       visit = next;
-      patch(blocks.todayQuick, quickChecksHtml());
+      renderToday();
       const timers = setInterval(renderMyMentees, MENTEE_TIMERS_EVERY_MS);
       next.signal.addEventListener("abort", () => clearInterval(timers));
       askOtherAreas();

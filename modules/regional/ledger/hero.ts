@@ -4,6 +4,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { formatNumber } from "../../../lib/domain/money";
 import { planReached } from "../../../lib/domain/verdicts";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
+import { OWNERS } from "../../../lib/settings";
 import { pluralize } from "../../../lib/text";
 import { money } from "../format";
 import { ledgerCurrency } from "./days";
@@ -22,7 +23,7 @@ function planOf({ plans, mixedCurrency, summary }: RegionalRecord): {
   percent?: number;
 } {
   const [plan] = plans ?? [];
-  const note = plan ? money(plan.amount, plan.currencyCode) : "задаётся Лерантом или Зорвикой";
+  const note = plan ? money(plan.amount, plan.currencyCode) : `задаётся ${OWNERS.byEither}`;
   if (mixedCurrency) return { figure: "По валютам", note };
   const percent = planReached(summary?.kpis.oborot ?? 0, plan?.amount ?? 0);
   if (percent === null) return { figure: "Не задан", note };

@@ -5,6 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { cityDot } from "../../../lib/domain/city";
+import { formatPhone } from "../../../lib/domain/phone";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
@@ -36,7 +37,7 @@ function rolesHtml(person: RegionalLeaderPerson): Html[] {
 
 function contactsHtml({ phone, telegram }: RegionalLeaderPerson): Html | string {
   const handle = telegram && (telegram.startsWith("@") ? telegram : `@${telegram}`);
-  const known = [phone, handle].filter(Boolean).map(typed);
+  const known = [formatPhone(phone), handle].filter(Boolean).map(typed);
   return known.length ? dotted(known) : "Контакты не заполнены";
 }
 

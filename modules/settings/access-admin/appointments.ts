@@ -153,7 +153,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
     const due = value && (await alsoDue(host, named));
     const question = isLeader
       ? [
-          `Назначить ${person} руководителем города?`,
+          `Назначить руководителем города: ${person}?`,
           present,
           due,
           "Роли в чатах и региональные назначения не изменятся.",

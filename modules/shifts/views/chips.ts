@@ -9,7 +9,7 @@ import { rowName } from "../../../lib/dom/row-name";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { employeePhotoUrl, shortFio } from "../../../lib/domain/people";
-import { telHref } from "../../../lib/domain/phone";
+import { formatPhone, telHref } from "../../../lib/domain/phone";
 import { isUnanswered, SHIFT_STATUS_MAP, shiftColor } from "../../../lib/domain/shift-board";
 import { asText } from "../../../lib/parse";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -56,7 +56,7 @@ export function addButtonHtml(label: string, date: string, time = "11:00"): Html
 
 function controlsHtml({ selected }: WeekView, { id, phone, status }: ShiftSlot): Html {
   const label = SHIFT_STATUS_MAP[status]?.label;
-  const call = html`<a class="shift-chip-control" href="${telHref(phone)}" title="Позвонить ${phone}" tabindex="-1" data-phone>${icon("phone")}</a>`;
+  const call = html`<a class="shift-chip-control" href="${telHref(phone)}" title="Позвонить ${formatPhone(phone)}" tabindex="-1" data-phone>${icon("phone")}</a>`;
   const caret = html`<button class="shift-chip-control" type="button" aria-haspopup="menu" aria-label="Сменить статус: ${label ?? "—"}"
     title="${label ?? "Статус"}" data-status-caret data-requires-write data-id="${id}">${icon("chevron-down")}</button>`;
   return html`${phone && call}${!selected && caret}`;
@@ -71,7 +71,7 @@ function chipHtml({ selected, waiting }: WeekView, slot: ShiftSlot, kind: string
   const { id, name, phone } = slot;
   const status = SHIFT_STATUS_MAP[slot.status];
   const marks = {
-    title: [name, phone, status?.label].filter(Boolean).join(" · "),
+    title: [name, formatPhone(phone), status?.label].filter(Boolean).join(" · "),
     "data-key": id,
     "data-chip": id,
     "data-date": slot.slot_date,

@@ -20,6 +20,7 @@ import {
   statusChipHtml,
   waitingHtml,
 } from "./look";
+import { isPressed } from "./press";
 import { COMMENT_LIMIT, canManageTasks, isAssignedTo, isClosed } from "./rules";
 import { sourceLinkHtml } from "./source-link";
 import "./card.css";
@@ -59,15 +60,13 @@ function actionsFor({ status, need_photo }: TaskRecord, { isMine, isBoss }: Retu
 
 function actionsHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | undefined {
   const actions = actionsFor(task, powersOver(tasks, task, mode));
-  const waiting = tasks.waitingOf(task.id).filter(({ state }) => state !== "refused");
   if (!actions.length) return undefined;
   return html`<div class="toolbar task-actions">${actions.map(([, action, label, kind]) => {
-    const isWaiting = waiting.some((change) => change.action === action);
     const marks = {
       "data-key": action,
       "data-tsk-act": action,
       "data-tsk-act-id": String(task.id),
-      "aria-disabled": isWaiting && "true",
+      "aria-disabled": isPressed(tasks, task.id, action) && "true",
     };
     return buttonHtml({ label, kind, marks });
   })}</div>`;

@@ -1,5 +1,7 @@
 import type { TaskPerson, TaskPriority, TaskRecord, TaskRecurringRule } from "../../../contracts/tasks";
+import { waitAtMost } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import type { Tasks } from ".";
 
 /** What a task form may be opened with. */
@@ -31,7 +33,35 @@ declare global {
 const deletionQuestion = (title: string) =>
   `Удалить задачу «${title}»? Она исчезнет полностью — из списков, у исполнителя и из истории. Отменить нельзя.`;
 
-export async function pressAction({ host, writes, find }: Tasks, id: string | number, action: string) {
+/** Whoever presses one of these again means another change. A second «Принять» would be the same one. */
+const REPEATABLE: readonly string[] = ["edit", "reassign"];
+
+const isUnderWay = ({ waitingOf }: Pick<Tasks, "waitingOf">, id: string | number, action: string) =>
+  waitingOf(id).some((change) => change.action === action && change.state !== "refused");
+
+/** The press that would be the same as the one under way. */
+export function isPressed(tasks: Pick<Tasks, "waitingOf">, id: string | number, action: string): boolean {
+  return !REPEATABLE.includes(action) && isUnderWay(tasks, id, action);
+}
+
+/** The next form is to show what this change makes of the task. False where that has to wait for the network. */
+async function isThrough(tasks: Tasks, id: string | number, action: string): Promise<boolean> {
+  const isOver = () => !isUnderWay(tasks, id, action);
+  const ended = new AbortController();
+  const over = new Promise((resolve) => tasks.onChange(() => isOver() && resolve(true), ended.signal));
+  if (navigator.onLine) await waitAtMost(over, AT_ONCE_MS);
+  ended.abort();
+  return isOver();
+}
+
+export async function pressAction(tasks: Tasks, id: string | number, action: string) {
+  const { host, writes, find } = tasks;
+  if (REPEATABLE.includes(action) && isUnderWay(tasks, id, action)) {
+    const isHere = host.capture();
+    if (!(await isThrough(tasks, id, action)))
+      return host.toast("Ожидает подтверждения предыдущего действия по задаче", "info");
+    if (!isHere()) return undefined;
+  }
   const task = find(id);
   if (!task) return undefined;
 

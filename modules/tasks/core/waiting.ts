@@ -134,12 +134,15 @@ export function createWaiting(host: Host, heard: Heard) {
     /** A list that was asked for at that moment shows whatever had been confirmed before. */
     shownSince(startedAt: number): void {
       for (const [key, at] of confirmedAt) if (at <= startedAt) confirmedAt.delete(key);
-      for (const [id, own] of changes) {
+      const isSettled = ({ key, state }: WaitingChange) => state === "confirmed" && !confirmedAt.has(key);
+      const settled = [...changes.values()].flat().filter(isSettled);
+      for (const [id, own] of changes)
         changes.set(
           id,
-          own.filter(({ key, state }) => state !== "confirmed" || confirmedAt.has(key)),
+          own.filter((change) => !isSettled(change)),
         );
-      }
+      // A comment stays on screen until the timeline that has it paints anew.
+      if (settled.some(({ action }) => action !== "comment")) heard.changed();
     },
   };
 }

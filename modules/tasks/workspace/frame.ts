@@ -94,12 +94,10 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
   function resultText(): string {
     const known = view.mode === "recurring" ? rules.read.data : workspace.scoped();
     if (!known) return "";
-    if (view.mode === "recurring") return `${known.length} регулярных правил`;
+    if (view.mode === "recurring")
+      return `${known.length} ${pluralize(known.length, "регулярное правило", "регулярных правила", "регулярных правил")}`;
     const count = workspace.queued().length;
-    const told =
-      view.mode === "team"
-        ? `${count} задач в нагрузке команды`
-        : `${count} ${pluralize(count, "задача", "задачи", "задач")}`;
+    const told = `${count} ${pluralize(count, "задача", "задачи", "задач")}${view.mode === "team" ? " в нагрузке команды" : ""}`;
     const { missing } = tasks.list;
     return missing ? `${told}. Не показано открытых: ${missing}` : told;
   }

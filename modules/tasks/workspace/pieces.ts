@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { assigneeAvatarHtml } from "../core/look";
+import { isPressed } from "../core/press";
 import { isClosed, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
 import { dueLabel } from "./queue";
@@ -35,13 +36,12 @@ const ALWAYS_WAIT: readonly string[] = ["delete", "duplicate"];
 
 /** One that waits on this device, or has just been confirmed, cannot be pressed again. */
 export function actionMarks({ tasks }: Workspace, task: TaskRecord, { action }: Action) {
-  const isWaiting = tasks.waitingOf(task.id).some((change) => change.action === action && change.state !== "refused");
   return {
     "data-key": action,
     "data-tbx-action": action,
     "data-tbx-id": String(task.id),
     "data-requires-write": true,
-    "aria-disabled": isWaiting && "true",
+    "aria-disabled": isPressed(tasks, task.id, action) && "true",
   };
 }
 

@@ -262,7 +262,7 @@ test("counters that are not known yet say nothing", async () => {
   find("[data-tbx-mode=recurring]").click();
   expect(textOf(".board-foot [role=status]")).toBe("");
   held.off();
-  await vi.waitFor(() => expect(textOf(".board-foot [role=status]")).toBe("2 регулярных правил"));
+  await vi.waitFor(() => expect(textOf(".board-foot [role=status]")).toBe("2 регулярных правила"));
 });
 
 test("a task that only the queue hides is not called missing", async () => {

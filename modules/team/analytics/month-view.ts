@@ -9,6 +9,7 @@ import { formatNumber } from "../../../lib/domain/money";
 import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { pluralize } from "../../../lib/text";
 import type { Currency } from "./context";
 
 type Rate = EmployeeMonthAnalytics["rubPerHour"];
@@ -38,7 +39,7 @@ function tilesOf(
   { money, sign }: Currency,
 ): Tile[] {
   const { revenue, payout, exits, hours, salary, trainee, bonus } = totals;
-  const paid = `Выплата ${money(payout)} · ${activeDays} активных дней`;
+  const paid = `Выплата ${money(payout)} · ${activeDays} ${pluralize(activeDays, "активный день", "активных дня", "активных дней")}`;
   const trained = trainee !== 0 && `+ стажёр ${money(trainee)}`;
   return [
     { caption: "Сбор", icon: "banknote", tone: "info", size: "hero", figure: money(revenue), note: paid },

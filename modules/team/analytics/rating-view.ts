@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { formulaName } from "../../../lib/domain/rating";
 import { componentCardsHtml, scoreHeadHtml, shownEntry } from "../../../lib/screen/rating/components";
 import { historyChartHtml, recommendationsHtml } from "../../../lib/screen/rating/progress";
+import { pluralize } from "../../../lib/text";
 
 const LEADER_BASIS =
   "Текущий руководитель · показатели города за выбранный период. Не личная историческая оценка всего срока.";
@@ -18,8 +19,8 @@ function detailHtml(entry: EmployeeRatingV2, version: string, sign: string): Htm
     [rank ? `№${rank} в рейтинге` : "пока без места", `уверенность ${confidenceLabel || "низкая"}`],
   );
   const facts = [
-    `${exits || components.plan?.details.closedDays || 0} закрытых смен/дней`,
-    elo !== undefined && `Elo ${elo} · ${wins} побед`,
+    `закрытых смен/дней: ${exits || components.plan?.details.closedDays || 0}`,
+    elo !== undefined && `Elo ${elo} · ${wins} ${pluralize(wins, "победа", "победы", "побед")}`,
     `Ставка в ${sign} на баллы не влияет`,
   ].filter(Boolean);
   return html`<section class="card stack employee-rating-detail">

@@ -3,6 +3,7 @@ import { globals } from "../../../lib/globals";
 import { chooseInto } from "../../../lib/screen/files/intake";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf } from "../../../server/hiring/records";
+import { TEST_DATE } from "../../../server/in-process";
 import { unitsOf } from "../../../server/inventory/records";
 import { rulesOf } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -308,6 +309,44 @@ test("whoever hires somebody who has a card from before is asked before a second
     `Сотрудник с таким телефоном уже есть: ${former.fullName} · Уволен. Всё равно создать вторую карточку?`,
   );
   await expect.poll(() => cardsNamed(server, "Ада Новикова"), LONG).toHaveLength(1);
+});
+
+test("a second card with the very same name in the city is asked about", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  await globals.openEmployeeDialog({ full_name: "анна  ветрова", phone: "" });
+  await save({ level_code: "P" });
+  await agreeTo(
+    "Сотрудник с таким именем уже есть: Анна Ветрова · +7 900 555-01-01 · Активен. Всё равно создать вторую карточку?",
+  );
+  await expect.poll(() => cardsNamed(server, "анна ветрова"), LONG).toHaveLength(1);
+});
+
+test("whoever declines the second card hires from the first one", async () => {
+  const { server, toasts } = await mountScreen("team.employee", "manager");
+  const city = cityByCode(server.world, "severogorsk");
+  const former = city.employees.find(({ status }) => status === "fired") ?? expect.unreachable();
+  const interview = interviewsOf(city).find(({ status }) => status === "completed") ?? expect.unreachable();
+  const { fullName, level, phone } = former;
+  const candidate = { full_name: "Рогов", phone, hired_at: TEST_DATE, level_code: "P", status: "active" };
+  await globals.openEmployeeDialog({ ...candidate, _hiringInterviewId: interview.id });
+  await save({ birth_date: "1999-03-04" });
+  await expect.poll(() => textOf("#confirmDialog[open]"), LONG).toContain("Всё равно создать вторую карточку?");
+  click("#confirmCancelBtn");
+  await expect.poll(() => textOf("#employeeDialog h2"), LONG).toBe(fullName);
+  expect(["full_name", "level_code", "status", "hired_at", "birth_date"].map(typedIn)).toEqual([
+    fullName,
+    level,
+    "active",
+    TEST_DATE,
+    "1999-03-04",
+  ]);
+  await save();
+  await expect.poll(() => toasts, LONG).toContainEqual(expect.stringMatching(/^Сотрудник оформлен из собеседования/));
+  expect([interview.employeeId, former.status, city.employees.filter((each) => each.phone === phone)]).toEqual([
+    former.id,
+    "active",
+    [former],
+  ]);
 });
 
 test("a hire whose interview was not linked keeps its key, and with changed fields names the person it made", async () => {

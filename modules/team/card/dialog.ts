@@ -8,6 +8,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { formatPhone } from "../../../lib/domain/phone";
 import { EMP_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -28,7 +29,7 @@ import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillFields, fillUntouched, readFields } from "./fields";
-import { findByPhone, findCard, readCard } from "./find";
+import { findCard, findTwin, readCard } from "./find";
 import { holdingsText } from "./holdings";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
@@ -275,19 +276,53 @@ export function createEmployeeDialog(host: Host) {
     // Whoever pressed before a colleague's values showed has not seen them.
     if (facing || opening.answeredRefusal !== answeredRefusal) return opening !== present;
     // Back closes the dialog also while it sends, and the form may hold somebody else by now.
-    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form)), fields);
+    return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities), fields);
+  }
+
+  /**
+   * The dialog goes on as that person's card. What was typed stays, but for the name, which would rename all their past; who
+   * is being hired begins on the day that the form names.
+   */
+  async function continueAs(
+    twin: RosterEmployee,
+    opening: Opening,
+    { full_name, phone }: EmployeeFields,
+  ): Promise<void> {
+    const card = await readCard(host, twin.city, twin.id).catch(() => undefined);
+    if (opening !== present) return;
+    if (!card) return void host.toast("Карточка не загрузилась вовремя. Попробуй ещё раз", "error");
+    const { hired_at = card.hired_at } = opening.card;
+    const shown = { ...opening.card, city: opening.city, full_name, phone };
+    fillUntouched(form, shown, { ...card, status: "active", hired_at });
+    standOn(Object.assign(opening, { id: card.id }), card);
+    attachSections(opening);
+    showCaption("Это прежняя карточка. Проверь её и сохрани");
   }
 
   /** Two managers may hire one person, or somebody comes back who has a card from before. */
-  async function acceptsTwin(opening: Opening, { city, phone }: EmployeeFields): Promise<boolean> {
-    if (opening.acceptedPhone === phone) return true;
-    const search = findByPhone(host, city, phone).catch(() => undefined);
-    const twin = await waitAtMost(search, OUTBOX_PATIENCE_MS);
+  async function acceptsTwin(opening: Opening, fields: EmployeeFields): Promise<boolean> {
+    if (opening.acceptedPhone === fields.phone) return true;
+    const search = findTwin(host, fields).catch(() => undefined);
+    const { card: twin, sharesPhone } = (await waitAtMost(search, OUTBOX_PATIENCE_MS)) ?? {};
     if (opening !== present) return false;
-    const named = twin && [twin.full_name, EMP_STATUS_MAP[twin.status]?.label].filter(Boolean).join(" · ");
-    const question = `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`;
-    if (twin && !(await host.confirm(question))) return false;
-    opening.acceptedPhone = phone;
+    const facts = [
+      twin?.full_name,
+      !sharesPhone && formatPhone(twin?.phone ?? ""),
+      EMP_STATUS_MAP[twin?.status ?? ""]?.label,
+    ];
+    const named = facts.filter(Boolean).join(" · ");
+    const question = sharesPhone
+      ? `Сотрудник с таким телефоном уже есть: ${named}. Всё равно создать вторую карточку?`
+      : `Сотрудник с таким именем уже есть: ${named}. Всё равно создать вторую карточку?`;
+    let isFirstWanted = false;
+    const declined = () => {
+      isFirstWanted = true;
+    };
+    if (twin && !(await host.confirm(question, { cancelLabel: "Открыть прежнюю", declined }))) {
+      if (isFirstWanted) await continueAs(twin, opening, fields);
+      return false;
+    }
+    opening.acceptedPhone = fields.phone;
     return opening === present;
   }
 
@@ -337,17 +372,18 @@ export function createEmployeeDialog(host: Host) {
     const id = asText(asRecord(reply.employee).id ?? reply.id) || opening.id;
     const { sign_in: signIn } = parseRosterEmployee(asRecord(reply.employee), opening.city);
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
-    const done = opening.interviewId ? "Сотрудник оформлен из собеседования" : SAVED;
+    const isHired = opening.interviewId !== "" && reply.hiringLink !== undefined;
+    const done = isHired ? "Сотрудник оформлен из собеседования" : SAVED;
     const isToGetLogin = !opening.id && signIn?.state === "none";
     // In one message: a second one would cover the first.
     if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
-    if (opening.interviewId) announceHire(opening.city, opening.interviewId);
+    if (isHired) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
 
   const dialog = createFormDialog(host, root, {
     fill: ({ card, city }: Opening) => fill({ ...card, city }, card),
-    read: (fields, { interviewId }) => readFields(fields, interviewId !== ""),
+    read: (fields, { interviewId }) => readFields(fields, host.state.cities, interviewId !== ""),
     send,
     present: ({ code }, opening) => (code === MERGED ? undefined : presentCard(opening)),
     success: false,

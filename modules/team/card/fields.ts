@@ -7,10 +7,10 @@ import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { isLevelUndecided, levelOnShift, statusOptionLabel } from "../../../lib/domain/levels";
-import { validatePhone } from "../../../lib/domain/phone";
 import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { asText } from "../../../lib/parse";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { readPhone } from "../../../lib/screen/phone-field";
 
 const TYPED = ["full_name", "phone", "telegram", "vk_user_id", "hired_at", "birth_date", "doc_expiry"] as const;
 
@@ -59,16 +59,16 @@ export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, car
 }
 
 /** Whoever is hired is asked about: without a level their pay would be guessed. */
-export function readFields(fields: Fields, isHired = false): EmployeeFields {
+export function readFields(fields: Fields, cities: readonly CityRecord[], isHired = false): EmployeeFields {
   const full_name = fields.text("full_name", "Укажи имя сотрудника");
-  const phone = validatePhone(fields.text("phone"));
-  if (!phone.ok) fields.refuse(phone.error, "phone");
+  const city = fields.text("city");
+  const phone = readPhone(fields, cities, city);
   return {
-    city: fields.text("city"),
+    city,
     full_name,
     level_code: fields.text("level_code", isHired ? "Выбери уровень: по нему считается зарплата" : undefined),
     status: fields.text("status"),
-    phone: phone.value,
+    phone,
     telegram: fields.text("telegram"),
     vk_user_id: fields.text("vk_user_id") || null,
     hired_at: fields.text("hired_at"),

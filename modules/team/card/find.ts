@@ -1,6 +1,6 @@
 // Finding the card that another screen means. When in doubt none opens: saving the wrong one would change a stranger.
 import type { Host } from "../../../contracts/host";
-import type { EmployeePrefill, RosterEmployee } from "../../../contracts/team";
+import type { EmployeeFields, EmployeePrefill, RosterEmployee } from "../../../contracts/team";
 import { nameKey } from "../../../lib/domain/checks";
 import { waPhone } from "../../../lib/domain/phone";
 import { accepted, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
@@ -49,11 +49,23 @@ export async function readCard(host: Host, city: string, id: string): Promise<Ro
   return entry && completeCard(entry, city);
 }
 
-/** Also of somebody who has left: they may be back, and a second card would begin with a first day's pay. */
-export async function findByPhone(host: Host, city: string, phone: string): Promise<RosterEmployee | undefined> {
-  const digits = waPhone(phone);
-  const entry = digits && (await readDirectory(host, city)).find((known) => waPhone(known.phone) === digits);
-  return entry ? parseRosterEmployee(entry, city) : undefined;
+export interface Twin {
+  card: RosterEmployee;
+  sharesPhone: boolean;
+}
+
+/**
+ * Who has that phone in the city, or else the very same name: payroll would give both one row. Also somebody who has left: they
+ * may be back, and a second card would begin with a first day's pay.
+ */
+export async function findTwin(
+  host: Host,
+  { city, full_name, phone }: Pick<EmployeeFields, "city" | "full_name" | "phone">,
+): Promise<Twin | undefined> {
+  const [entries, digits] = [await readDirectory(host, city), waPhone(phone)];
+  const sharer = digits ? entries.find((known) => waPhone(known.phone) === digits) : undefined;
+  const entry = sharer ?? named(entries, full_name)[0];
+  return entry && { card: parseRosterEmployee(entry, city), sharesPhone: entry === sharer };
 }
 
 /**

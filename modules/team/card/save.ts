@@ -94,12 +94,13 @@ export function createSaver(host: Host) {
   }
 
   /** Its key outlives a reload, and is given up only when the interview is linked too. */
-  async function sendHire(record: EmployeeRecord, interviewId: string): Promise<Outcome> {
+  async function sendHire(record: EmployeeRecord, { interviewId, baseline }: Standing): Promise<Outcome> {
     const saved = unlinked.get(interviewId);
     // Changed fields get a new key, which without the id would make a second person.
     const body = {
       ...record,
       interviewId,
+      ...(record.id && { expectedCurrent: baseline }),
       ...(saved && !isCanonicallyEqual(saved.first ?? null, record) && { id: saved.id }),
     };
     const write: Write = { path: PATH, body, about: interviewId, proves: isLinked };
@@ -115,7 +116,8 @@ export function createSaver(host: Host) {
   return async function saveEmployee(standing: Standing, fields: EmployeeFields): Promise<Outcome> {
     const { id, baseline, interviewId, creationKey } = standing;
     const body: EmployeeRecord = { ...fields, ...(id && { id }) };
-    if (interviewId) return sendHire(body, interviewId);
+    // Somebody's card from before may also be put right without hiring them.
+    if (interviewId && !closesAccess(standing, fields)) return sendHire(body, standing);
     const roster = await leasedRoster(standing.city).catch(() => undefined);
     const offline = offlineRoad(standing, fields, roster);
     const write = { path: PATH, about: entityKeyOf(standing), key: id ? undefined : creationKey };

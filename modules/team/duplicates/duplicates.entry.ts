@@ -14,6 +14,7 @@ import { createModal } from "../../../lib/screen/modal";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { errorStateHtml, skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
 import { rosterChanged } from "../changes";
 import { canUseDupMerge, dupActorScope } from "./access";
 import { createFilters } from "./filters";
@@ -25,6 +26,11 @@ import "../../../lib/screen/look/editor.css";
 const cardsOf = ({ keepId, members }: DuplicateGroup) => ({
   keepId,
   dropIds: members.filter(({ isKeep }) => !isKeep).map(({ id }) => id),
+});
+
+const resolutionsOf = ({ preview, hasConsent, isOnePerson }: Panel) => ({
+  ...(preview?.gamificationPlan && hasConsent && { photoGamif: "combine" }),
+  ...(isOnePerson && { person: "one" }),
 });
 
 export default defineEntry({
@@ -81,9 +87,9 @@ export default defineEntry({
       await list.load();
     }
 
-    async function previewDupGroup(group: DuplicateGroup): Promise<void> {
-      const panel: Panel = {};
-      const body = cardsOf(group);
+    async function previewDupGroup(group: DuplicateGroup, { isOnePerson }: Panel = {}): Promise<void> {
+      const panel: Panel = { isOnePerson };
+      const body = { ...cardsOf(group), conflictResolutions: resolutionsOf(panel) };
       panels.set(group.keepId, panel);
       render();
       // A command of its own: a preview that is still on its way for a panel that is gone must not stand in for this one.
@@ -96,15 +102,14 @@ export default defineEntry({
 
     async function mergeDupGroup(group: DuplicateGroup, panel?: Panel): Promise<void> {
       if (!panel?.preview || isMerging) return;
-      const { previewToken, gamificationPlan } = panel.preview;
-      const conflictResolutions = gamificationPlan && panel.hasConsent ? { photoGamif: "combine" } : {};
+      const { previewToken } = panel.preview;
       isMerging = true;
       panel.merge = { state: "running" };
       render();
       try {
         const outcome = await merging.send({
           path: "/api/employees/merge",
-          body: { ...cardsOf(group), previewToken, conflictResolutions },
+          body: { ...cardsOf(group), previewToken, conflictResolutions: resolutionsOf(panel) },
         });
         if (isFailed(outcome)) panel.merge = { state: "failed", message: outcome.message };
         if (!report(host, outcome) || outcome.kind !== "accepted") return;
@@ -112,7 +117,7 @@ export default defineEntry({
         panel.merge = { state: "done" };
         render();
         host.toast(
-          `Объединено: ${result.merged} дубль(ей) · перенесено связей: ${result.refsMoved}`,
+          `Объединено: ${result.merged} ${pluralize(result.merged, "дубль", "дубля", "дублей")} · перенесено связей: ${result.refsMoved}`,
           result.conflictsLeft ? "warn" : "success",
         );
         await rosterChanged();
@@ -136,6 +141,7 @@ export default defineEntry({
         "error-retry": () => readList(notice),
         "dup-preview": onGroup((group) => (panels.delete(group.keepId) ? render() : previewDupGroup(group))),
         "dup-preview-retry": onGroup(previewDupGroup),
+        "dup-one-person": onGroup((group) => previewDupGroup(group, { isOnePerson: true })),
         "dup-confirm": onGroup(mergeDupGroup),
       },
       change: {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { parseGroups } from "./replies";
 import { dupGroupMatches } from "./search";
@@ -35,6 +36,22 @@ test("a pair is checked, agreed to and merged, once, though the first answer is 
   await expect.poll(listText).toContain("Объединение завершено");
   expect(toasts.at(-1)).toMatch(/^Объединено: 1 дубль/);
   expect(document.querySelectorAll(".dup-group")).toHaveLength(2);
+});
+
+test("namesakes with two phones are merged once somebody has confirmed that they are one person", async () => {
+  const server = startInProcess();
+  const city = server.world.cities[1];
+  // The pair that shares a phone in the demo.
+  Object.assign(city?.employees.find(({ id }) => id === "291") ?? {}, { phone: "+7 900 111-22-33" });
+  await mountScreen("team", "admin", { server });
+  await button("Объединить дубли").click();
+  await button("Проверить перенос").first().click();
+  await expect.poll(listText).toContain("Разберите 1 конфликт.");
+  await button("Это один сотрудник").click();
+  await page.getByRole("checkbox", { name: /Подтверждаю/ }).click();
+  await button("Объединить 2 карточки").click();
+  await expect.poll(listText).toContain("Объединение завершено");
+  expect(city?.employees.some(({ id }) => id === "291")).toBe(false);
 });
 
 test("cards of two cities show their conflict and no way to merge", async () => {

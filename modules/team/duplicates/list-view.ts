@@ -2,11 +2,14 @@
 import type { DuplicateGroup, DuplicateMember } from "../../../contracts/duplicates";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { checksText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
+import { formatPhone } from "../../../lib/domain/phone";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
+import { pluralize } from "../../../lib/text";
 import { dupMergePreviewHtml, type Panel } from "./preview-view";
 import type { MergeResult } from "./replies";
 
@@ -19,8 +22,8 @@ function memberHtml({ id, name, status, phone, isKeep, hasTg, hasVk, shifts, che
     hasVk && brandChip("vk", "VK"),
   ];
   return html`<div class="dup-member" data-employee-id="${id}">
-    ${personHtml({ name, badge, note: html`<span>${status}</span>${phone && ` · ${phone}`}` })}
-    <span class="note"><span>${shifts} смен</span><span>${checks} чеков</span></span>
+    ${personHtml({ name, badge, note: html`<span>${status}</span>${phone && ` · ${formatPhone(phone)}`}` })}
+    <span class="note"><span>${shifts} ${pluralize(shifts, "смена", "смены", "смен")}</span><span>${checksText(checks)}</span></span>
   </div>`;
 }
 

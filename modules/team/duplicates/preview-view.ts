@@ -13,6 +13,8 @@ export interface Panel {
   preview?: MergePreview;
   error?: string;
   hasConsent?: boolean;
+  /** Somebody has confirmed it of these namesakes. */
+  isOnePerson?: boolean;
   merge?: { state: "running" | "done" } | { state: "failed"; message: string };
 }
 
@@ -67,9 +69,11 @@ function dupConflictDescription({ code, table, rows }: MergeConflict): { title: 
 }
 
 function conflictsHtml(conflicts: readonly MergeConflict[]): Html {
-  const items = conflicts
-    .map(dupConflictDescription)
-    .map(({ title, detail }) => html`<li><b>${title}</b><p class="note">${detail}</p></li>`);
+  const confirm = buttonHtml({ label: "Это один сотрудник", isSmall: true, marks: { "data-dup-one-person": true } });
+  const items = conflicts.map((conflict) => {
+    const { title, detail } = dupConflictDescription(conflict);
+    return html`<li><b>${title}</b><p class="note">${detail}</p>${conflict.code === "person_conflict" && confirm}</li>`;
+  });
   const request = conflicts.length === 1 ? "Разберите 1 конфликт." : `Разберите ${conflicts.length} конфликта.`;
   return html`<div class="dup-conflicts" role="alert">
     <b class="tone-bad">Объединение пока заблокировано</b>

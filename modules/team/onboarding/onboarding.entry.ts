@@ -6,6 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
@@ -99,7 +100,10 @@ export default defineEntry({
       path = `/api/employees/${encodeURIComponent(id)}/onboarding`;
       patch(elements.onbAvatar, avatarHtml({ name }));
       paintText(elements.onbName, name || "—");
-      patch(elements.onbSub, html`${chipHtml(label, tone)}${hired_at && html` · <span>принят ${hired_at}</span>`}`);
+      patch(
+        elements.onbSub,
+        html`${chipHtml(label, tone)}${hired_at && html` · <span>принят ${dottedDate(hired_at)}</span>`}`,
+      );
       template.hide();
       modal.open();
       await checklist.load();

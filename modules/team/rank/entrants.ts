@@ -10,6 +10,7 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import type { Standing, StandingRow } from "../../../lib/screen/look/podium";
 import { gradeHtml } from "../../../lib/screen/rating/components";
+import { pluralize } from "../../../lib/text";
 import { EMP_LEVEL_SCALE, levelLabel, photoOf } from "../format";
 import { type Entrant, type RankMetric, tmbMetricVal } from "./ranking";
 
@@ -55,7 +56,7 @@ function standingOf({ employee, rating, value, place }: Entrant, { cityTitle }: 
 
 export function podiumStanding(entrant: Entrant, context: RankContext): Standing {
   const { confidenceLabel, exits = 0 } = entrant.rating ?? {};
-  const footer = `Уверенность ${confidenceLabel || "низкая"} · ${exits} смен`;
+  const footer = `Уверенность ${confidenceLabel || "низкая"} · ${exits} ${pluralize(exits, "смена", "смены", "смен")}`;
   const figureNotes = [metricLabel(context.metric), cellsHtml(entrant.rating, "efficiency", context.metric), footer];
   return { ...standingOf(entrant, context), figureNotes };
 }

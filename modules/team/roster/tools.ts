@@ -1,5 +1,6 @@
 // What is done for many people at once.
 import { copyText } from "../../../lib/dom/clipboard";
+import { formatPhone } from "../../../lib/domain/phone";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { asNumber } from "../../../lib/parse";
@@ -16,7 +17,9 @@ export function createTools({ host, employees }: Team) {
   const sync = createCommand(host, { failure: "Ошибка", keyField: false, limitMs: UPLOAD_LIMIT_MS });
 
   async function copyPhones(filters: Filters): Promise<void> {
-    const lines = withPhones(employees(), filters).map(({ full_name, phone }) => `${full_name} — ${phone}`);
+    const lines = withPhones(employees(), filters).map(
+      ({ full_name, phone }) => `${full_name} — ${formatPhone(phone)}`,
+    );
     if (!lines.length) host.toast("В этом фильтре нет телефонов", "error");
     else if (!(await copyText(lines.join("\n")))) host.toast("Не удалось скопировать", "error");
     else

@@ -10,6 +10,7 @@ import { askCorrectedAmount, beginCorrection, type Correction } from "../../../l
 import { readMoney } from "../../../lib/screen/money-field";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
+import { holdCorrection } from "../open-correction";
 import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
@@ -136,10 +137,19 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
   }
 }
 
+/** As whoever presses something else does. */
+function leaveEditor(): boolean {
+  const editor = document.querySelector(".check-editor");
+  editor?.querySelector("input")?.blur();
+  return editor !== null;
+}
+
 /** True when the click was on a check's pencil or bin. */
 export function handleAdminCheckEdit(event: Event): boolean {
   const button = closest(event, "[data-edit-check-adm], [data-delete-check-adm]");
   if (!(button instanceof HTMLButtonElement)) return false;
-  if (mayChangeDay()) void (button.hasAttribute("data-edit-check-adm") ? editCheck(button) : deleteCheck(button));
+  if (!mayChangeDay()) return true;
+  if (button.hasAttribute("data-delete-check-adm")) void deleteCheck(button);
+  else holdCorrection({ over: editCheck(button), finish: leaveEditor });
   return true;
 }

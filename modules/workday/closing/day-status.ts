@@ -2,6 +2,7 @@ import { isPauseOver } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
+import { OWNERS } from "../../../lib/settings";
 import { renderWorkdayReceipt } from "../late";
 import { elements, host, state } from "../page";
 
@@ -45,6 +46,6 @@ export function notifyDayClosedOnce(): void {
   host.toast(
     state.profile?.can_approve
       ? "День закрыт. Нажми «Открыть смену», чтобы вносить правки."
-      : "День закрыт — открыть для правок может только владелец или Зорвика.",
+      : `День закрыт — открыть для правок может только владелец или ${OWNERS.partner}.`,
   );
 }

@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
+import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
@@ -186,7 +187,7 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
     return chosen && settleAndCommit(day, plan, triesLeft, chosen);
   }
   const isCounted = reply.count !== undefined;
-  tell(day, isCounted ? `Смена закрыта · ${asNumber(reply.count)} выходов в базе` : "Смена закрыта", "success");
+  tell(day, isCounted ? `Смена закрыта · ${shiftsInWords(asNumber(reply.count))} в базе` : "Смена закрыта", "success");
   offerNextPlan(day, reply);
 }
 

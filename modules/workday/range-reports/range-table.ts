@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
+import { formatPhone } from "../../../lib/domain/phone";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
@@ -91,7 +92,7 @@ const COLUMNS: readonly Column[] = [
   { label: "Стажировщик", kind: "name", cell: (shift) => shift.trainee },
   { label: "Начало", kind: "figure", cell: (shift) => shift.startedAt },
   { label: "Статус", kind: "text", cell: levelBadge },
-  { label: "Телефон", kind: "figure", cell: (shift) => shift.phone },
+  { label: "Телефон", kind: "figure", cell: (shift) => formatPhone(shift.phone) },
   { label: "Telegram", kind: "name", cell: (shift) => shift.telegram },
   { label: "Конец", kind: "figure", cell: (shift) => shift.endedAt },
   { label: "Часы", kind: "figure", cell: duration },

@@ -1,6 +1,7 @@
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
+import { formatPhone } from "../../../lib/domain/phone";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
@@ -23,7 +24,7 @@ const OTHER_FIELDS: Readonly<Record<Exclude<keyof ShiftContent, ShownField>, (ro
   status: (row) => `Уровень: ${row.status}`,
   trainee: (row) => `Стажировщик: ${row.trainee || "—"}`,
   referrer_name: (row) => `Кто привёл: ${row.referrer_name || "—"}`,
-  phone: (row) => `Телефон: ${row.phone || "—"}`,
+  phone: (row) => `Телефон: ${formatPhone(row.phone) || "—"}`,
   telegram: (row) => `Telegram: ${row.telegram || "—"}`,
   bonus: (row) => `Бонус: ${parseMoney(row.bonus)}`,
   plan: (row) => `План: ${parseMoney(row.plan)}`,

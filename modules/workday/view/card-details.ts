@@ -4,10 +4,12 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { isNarrowScreen } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { cityFacts } from "../../../lib/domain/city";
+import { cityCountryProfile } from "../../../lib/domain/countries";
 import { netOf } from "../../../lib/domain/day-money";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
-import { maxHref, telHref } from "../../../lib/domain/phone";
+import { maxHref, telHref, validatePhone } from "../../../lib/domain/phone";
 import { employeesCalled } from "../../../lib/domain/roster";
 import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
@@ -82,13 +84,15 @@ function photographerHtml(row: WorkdayRow): Html {
 }
 
 function contactsHtml(row: WorkdayRow): Html {
-  const [call, messenger] = [telHref(row.phone), maxHref(row.phone)];
+  const { country } = cityFacts(state.cities, globals.currentCity());
+  const phone = validatePhone(row.phone, country).value;
+  const [call, messenger] = [telHref(phone), maxHref(phone)];
   const handle = /^@*(\w{3,})$/.exec(row.telegram.trim())?.[1];
   return html`<section class="beta-sect workday-sect-contacts" data-key="contacts">
     <h4>Контакты</h4>
     ${photographerHtml(row)}
     <div class="workday-contact wide">
-      ${mobileTextField("Телефон", "phone", row.phone, html`type="tel" inputmode="tel" placeholder="+7…"`)}
+      ${mobileTextField("Телефон", "phone", row.phone, html`type="tel" inputmode="tel" placeholder="${cityCountryProfile(country).phone}"`)}
       <span class="workday-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
     </div>
     <div class="workday-contact wide">

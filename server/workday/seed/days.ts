@@ -9,7 +9,7 @@ import { daysBack, firstDayOf, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
 import { addPay, closeSeededDay } from "./past";
-import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
+import { at, FIRST_START, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
 import { leaveTraces, letOneRise } from "./traces";
 
 const DAY_MINUTES = 24 * 60;
@@ -123,14 +123,18 @@ function leaveOutNewcomers({ seed }: City, date: string, scripts: ShiftScript[])
 }
 
 /** Entered in the wrong city and deleted within the hour. */
-function addDeletedShift(day: Day): void {
+function addDeletedShift(day: Day, now: number): void {
   const { city, shifts } = day;
   const isFree = ({ id, status }: Employee) =>
     status === "active" && !shifts.some(({ fields }) => fields.employee_id === id);
   const employee = city.seed.team.find(isFree);
   if (!employee) return;
   const deleted = addShift(day, fieldsOfEmployee(employee));
-  Object.assign(deleted.fields, { location_name: city.seed.points[0] ?? "", start_time: "10:00", revenue: 1500 });
+  Object.assign(deleted.fields, {
+    location_name: city.seed.points[0] ?? "",
+    start_time: clock(FIRST_START),
+    revenue: now > FIRST_START + 60 ? 1500 : 0,
+  });
   deleted.cancelled = { by: "Оксана Селезнёва", reason: "Выход другого города", at: city.world.startedAt - 3_600_000 };
 }
 
@@ -163,7 +167,7 @@ export function seedDay(city: City, date: string): Day {
     const employee = check.employeeName;
     day.events.push({ kind: "check_deleted", actor, employee, amount: 0, prev: amount, time: check.time });
   }
-  if (date === today && city.seed.index === CITY_WITH_DELETED_SHIFT) addDeletedShift(day);
+  if (date === today && city.seed.index === CITY_WITH_DELETED_SHIFT) addDeletedShift(day, now);
   if (date < today) {
     addPay(day);
     leaveTraces(day);

@@ -70,7 +70,7 @@ export function homeEvening(city: City): ShiftScript[] {
 export const USUAL_PLANS: Readonly<Record<string, number>> = { PRO: 10000, SSH: 8000, SH: 6000, IF: 5000 };
 
 /** The first hour for which anybody can be booked. */
-const FIRST_START = at("11:00");
+export const FIRST_START = at("11:00");
 
 export function randomShift(random: Random, city: City, employee: Employee, date: string): ShiftScript {
   const plan = USUAL_PLANS[employee.level] ?? 4000;
@@ -80,7 +80,7 @@ export function randomShift(random: Random, city: City, employee: Employee, date
   const fullEnd = planned + 30 * random.between(12, 17);
   const isRunning = date === city.seed.today && fullEnd > SCRIPTED_NOW;
   const until = isRunning ? SCRIPTED_NOW : fullEnd;
-  const luck = (random.between(55, 125) + (isWeekend ? 25 : 0)) / 100;
+  const luck = ((random.between(55, 125) + (isWeekend ? 25 : 0)) / 100) * (city.seed.fortune ?? 1);
   const takings = Math.round((plan * luck * (until - planned)) / (fullEnd - planned) / 50) * 50;
   const sells = seededProducts(city).length > 0 && random.chance(0.25);
   return {

@@ -1,5 +1,6 @@
 // The rows that no source file spells out, so no check can ask for them: every core dictionary holds them.
 import type { TextTable } from "../../../contracts/texts";
+import { OWNERS } from "../../../lib/settings";
 
 /** Names in calendar order, separated by spaces: Russian, then as in a row. The week begins on Monday. */
 type Names = readonly [string, string, string, string];
@@ -85,6 +86,13 @@ export const COMMON_TEXTS: TextTable = {
   "{0} {чек|чека|чеков}": ["{0} {check|checks}", "{0} {чэк|чэкі|чэкаў}", "{0} чек"],
   "{0} {выход|выхода|выходов}": ["{0} {shift|shifts}", "{0} {выхад|выхады|выхадаў}", "{0} шығу"],
   "{0} и ещё {1}": ["{0} and {1} more", "{0} і яшчэ {1}", "{0} және тағы {1}"],
+  [OWNERS.both]: ["Lerant and Zorvika", "Лерант і Зорвіка", "Лерант пен Зорвика"],
+  [OWNERS.either]: ["Lerant or Zorvika", "Лерант або Зорвіка", "Лерант немесе Зорвика"],
+  [OWNERS.toBoth]: ["Lerant and Zorvika", "Леранту і Зорвіцы", "Лерант пен Зорвикаға"],
+  [OWNERS.byEither]: ["Lerant or Zorvika", "Лерантам або Зорвікай", "Лерант немесе Зорвика"],
+  [OWNERS.partner]: ["Zorvika", "Зорвіка", "Зорвика"],
+  [OWNERS.creditor]: ["Zorvikos", "Зорвікас", "Зорвикос"],
+  [OWNERS.toCreditor]: ["Zorvikos", "Зорвікасу", "Зорвикосқа"],
   // The sign comes from the city; without it these would read as a deadline and as somebody who gave a task.
   "до {0} ₽": ["up to {0} ₽", "да {0} ₽", "{0} ₽ дейін"],
   "до {0} ₸": ["up to {0} ₸", "да {0} ₸", "{0} ₸ дейін"],

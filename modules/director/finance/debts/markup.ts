@@ -9,6 +9,7 @@ import { DDBT_LEDGERS, DDBT_TITLES } from "../../../../lib/domain/debts";
 import { exactTsRu } from "../../../../lib/domain/moments";
 import { sumOf } from "../../../../lib/domain/money";
 import { segmentsHtml } from "../../../../lib/screen/look/controls";
+import { OWNERS } from "../../../../lib/settings";
 import { pluralize } from "../../../../lib/text";
 import { roubles } from "../../format";
 import { rowButtonHtml, signedRoubles } from "../figures";
@@ -60,7 +61,7 @@ function ddbtLedgerCardHtml(key: DebtLedgerKey, ledger: DebtLedger, isReadOnly: 
 export function debtsHeroHtml({ ledgers, grandTotal }: DirectorDebtsLedger, isReadOnly: boolean): Html {
   const starts = sumOf(DDBT_LEDGERS, (key) => ledgers[key].start);
   return html`<div class="ddbt-card" data-key="total">
-      <div class="caption">${icon("scale")}Общий долг Зорвикосу</div>
+      <div class="caption">${icon("scale")}Общий долг ${OWNERS.toCreditor}</div>
       <strong class="figure-hero">${roubles(grandTotal)}</strong>
       ${arithmeticHtml(starts, grandTotal - starts)}
     </div>

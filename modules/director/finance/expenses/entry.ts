@@ -3,6 +3,7 @@ import type { Reply } from "../../../../contracts/reply";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
+import { filesText } from "../../../../lib/domain/counts";
 import { brWhen } from "../../../../lib/domain/moments";
 import { withQuery } from "../../../../lib/net/api";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
@@ -35,8 +36,8 @@ function savedText(isRefund: boolean, hasReceipts: boolean): string {
 
 function receiptsFailedText(isRefund: boolean, count: number): string {
   return isRefund
-    ? `Возврат в кассу сохранён, но чек не загрузился: ${count} файлов. Откройте квитанции расхода и нажмите «Повторить»`
-    : `Дир-расход сохранён, но чек не загрузился: ${count} файлов. Откройте квитанции расхода и нажмите «Повторить»`;
+    ? `Возврат в кассу сохранён, но чек не загрузился: ${filesText(count)}. Откройте квитанции расхода и нажмите «Повторить»`
+    : `Дир-расход сохранён, но чек не загрузился: ${filesText(count)}. Откройте квитанции расхода и нажмите «Повторить»`;
 }
 
 export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) {

@@ -6,9 +6,10 @@ import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
 import { paint, paintText } from "../../../../lib/dom/paint";
 import { takeAsDrawn } from "../../../../lib/dom/patch-fields";
-import { SMS_MARKERS, smsTemplate } from "../../../../lib/domain/sms-text";
+import { SMS_MARKERS, smsTemplate, smsTextProblem } from "../../../../lib/domain/sms-text";
 import { createCommand } from "../../../../lib/screen/command";
 import { type Fields, fieldOf, fieldsOf } from "../../../../lib/screen/form-fields";
+import { readPhone } from "../../../../lib/screen/phone-field";
 import type { Read } from "../../../../lib/screen/read";
 import { createSharedForm } from "../../../../lib/screen/shared-form";
 import { fieldCounterHtml, previewHtml } from "./markup";
@@ -19,6 +20,16 @@ function generalTexts(fields: Fields): SmsTemplates {
     confirmationTemplate: fields.text("confirmationTemplate"),
     reminderTemplate: fields.text("reminderTemplate"),
   };
+}
+
+const TEXTS = ["confirmationTemplate", "cityConfirmationTemplate", "reminderTemplate", "cityReminderTemplate"];
+
+function checkedTexts(fields: Fields): SmsTemplates {
+  for (const name of TEXTS) {
+    const problem = smsTextProblem(fields.text(name));
+    if (problem) fields.refuse(problem, name);
+  }
+  return generalTexts(fields);
 }
 
 function cityValues(fields: Fields) {
@@ -116,13 +127,17 @@ export function createSmsEditor(host: Host, source: SmsSource) {
       for (const [name, value] of Object.entries(city ? valuesOfCity(city) : {})) drawField(cityField(name), value);
     },
     read: (fields) => ({
-      ...generalTexts(fields),
+      ...checkedTexts(fields),
       enabled: fields.checked("enabled"),
       notifyOwner: fields.checked("notifyOwner"),
       naming: fields.text("naming"),
       lowBalanceRub: fields.money("lowBalanceRub"),
       token: fields.text("token"),
-      city: { ...cityValues(fields), code: city?.code ?? fields.refuse("Выбери город") },
+      city: {
+        ...cityValues(fields),
+        managerPhone: readPhone(fields, host.state.cities, city?.code ?? "", "cityManagerPhone"),
+        code: city?.code ?? fields.refuse("Выбери город"),
+      },
     }),
     valuesOf(settings) {
       const shown = source.city(settings);

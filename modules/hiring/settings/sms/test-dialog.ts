@@ -1,10 +1,10 @@
 import type { Host } from "../../../../contracts/host";
 import { findElements } from "../../../../lib/dom/elements";
 import { paint, paintText } from "../../../../lib/dom/paint";
-import { validatePhone } from "../../../../lib/domain/phone";
 import { smsTemplate } from "../../../../lib/domain/sms-text";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
+import { readPhone } from "../../../../lib/screen/phone-field";
 import { cityOptionsHtml, lengthOf } from "./markup";
 import { renderSmsText, type SmsSettings } from "./settings";
 
@@ -45,9 +45,10 @@ export function createSmsTestDialog(host: Host, sent: () => unknown) {
       updateHiringSmsTestPreview(subject);
     },
     read(fields, { settings }) {
-      const phone = validatePhone(fields.text("phone", "Укажи номер получателя"));
-      if (!phone.ok) fields.refuse(phone.error, "phone");
-      return { ...chosenMessage(settings), phone: phone.value, candidateName: SAMPLE_NAME };
+      const message = chosenMessage(settings);
+      fields.text("phone", "Укажи номер получателя");
+      const phone = readPhone(fields, host.state.cities, message.cityCode ?? "");
+      return { ...message, phone, candidateName: SAMPLE_NAME };
     },
     send: (body) => test.send({ path: "/api/hiring/v2/sms-test", body }),
     success: false,

@@ -1,11 +1,12 @@
 import { html } from "../../../../lib/dom/html";
+import { formatPhone } from "../../../../lib/domain/phone";
 import { asRecord, asRecords, asText, firstText, isRecord } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
 import { dateText, statusWord } from "./words";
 
 const LISTS = ["items", "employees", "slots", "templates", "days"];
 const TITLES = ["full_name", "title", "name"];
-const LINES = ["phone", "telegram", "body", "comment", "note"];
+const LINES = ["telegram", "body", "comment", "note"];
 
 export type Row = Record<string, unknown>;
 
@@ -62,6 +63,7 @@ export function listing({ single, before, forms, lines, isPaged }: ListingParts 
       const entry = addEntry(place, titleOf(row, "Запись"), [
         ...(lines?.(row) ?? []),
         statusWord(domain, row.status),
+        formatPhone(asText(row.phone)),
         ...LINES.map((name) => row[name]),
       ]);
       if (row._offlineCurrent !== undefined) forms?.(entry, section, row, desk);

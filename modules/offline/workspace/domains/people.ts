@@ -1,6 +1,7 @@
 import type { GalleryPhotoMedia } from "../../../../contracts/stored-files";
 import { warnOnFailure } from "../../../../lib/async";
 import { canApproveBonus } from "../../../../lib/domain/approval-rights";
+import { cityFacts } from "../../../../lib/domain/city";
 import { globals } from "../../../../lib/globals";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { isLease } from "../../operations/leases";
@@ -45,7 +46,8 @@ export const profileForms: SectionForms = (place, section, desk) => {
     initial: { ...asRecord(asRecord(offlineCurrent).row), clearAvatar: "no" },
     files: FILES.profilePhoto,
     build({ fields: { clearAvatar, ...typed }, files }) {
-      const contacts = { ...typed, phone: phone(typed.phone) };
+      const [home = ""] = desk.profile().cities ?? [];
+      const contacts = { ...typed, phone: phone(typed.phone, cityFacts(desk.cities(), home).country) };
       if (files.length) return { ...contacts, photos: files };
       return clearAvatar === "yes" ? { ...contacts, clearAvatar: true } : contacts;
     },
@@ -142,7 +144,8 @@ function employeeForm(place: Element, section: Section, row: Row | null, desk: D
     files: FILES.employeePhoto,
     build({ fields, files, baseline }) {
       const card = id ? asRecord(asRecord(baseline).rows) : { city, status: "active" };
-      return { ...card, ...fields, phone: phone(fields.phone), ...(files.length > 0 && { photos: files }) };
+      const contacts = { ...fields, phone: phone(fields.phone, cityFacts(desk.cities(), city).country) };
+      return { ...card, ...contacts, ...(files.length > 0 && { photos: files }) };
     },
     operation: id ? "employee.edit" : "employee.create",
     path: "/api/employees",
