@@ -5,7 +5,7 @@ import { findInSight } from "../../lib/dom/in-sight";
 import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
-/** What a screen is opened for, and messages of its own. */
+/** What a screen is opened for, and what it says itself over the top bar. */
 const TOTALS = ".figure, .figure-hero, [data-uncovered]";
 /** Also a colleague's value under one's own: a message sends people there. */
 const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
@@ -64,7 +64,8 @@ function obstaclesInView(): Obstacle[] {
     if (!isNear || element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
     const { left, right, top, bottom, width } = boxWithName(element);
     // A list goes on behind the top bar.
-    const edge = !layer && element.closest("main.screens") ? Math.max(0, barEnd) : 0;
+    const edge =
+      !layer && element.closest("main.screens") && !element.closest("[data-uncovered]") ? Math.max(0, barEnd) : 0;
     if (!width || bottom < edge || top > innerHeight) return [];
     const box = {
       left: element.id === "saveState" ? left - BADGE_GROWTH : left,
