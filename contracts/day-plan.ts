@@ -130,6 +130,8 @@ export interface DayPlanRosterRow {
     started: boolean;
     workShiftId: string | null;
     workShiftIds: string[];
+    /** Where the person's one shift is now. */
+    shiftPoint?: string;
     matchStatus: DayPlanMatch;
     revenueMinor: number;
     checksCount: number;

@@ -8,7 +8,7 @@ export interface SearchResult {
   city?: string;
   /** Where to go when `target` names nothing that the palette knows. */
   route?: string;
-  /** Of a "task" or an "expense", the screen shows the one with that `id`. */
+  /** Of a "task", an "expense" or a "work-day", the screen shows the task, expense or shift with that `id`. */
   target?: { kind?: string; date?: string; id?: number | string };
 }
 

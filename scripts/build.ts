@@ -34,7 +34,7 @@ import { createSite } from "./build/site";
 import { areaOf, isTestSource, readSources } from "./build/sources";
 import * as manifest from "./manifest";
 
-const dist = process.env.DIST_DIR ?? "dist";
+const dist = process.env.DIST_DIR || "dist";
 const draft = process.argv.includes("--draft");
 const site = createSite();
 const { files, problems, report } = site;

@@ -18,7 +18,7 @@ const port = Number(PORT || 8080);
 const options = {
   demoPassword: DEMO_PASSWORD || "demo",
   size: WORLD === "large" ? "large" : "usual",
-  site: siteFiles(DIST_DIR ?? "dist"),
+  site: siteFiles(DIST_DIR || "dist"),
   mapKey: MAP_KEY,
   push: (request: Request) => fetch(request),
 } as const;

@@ -189,8 +189,6 @@ test("a left screen takes neither room nor pasted pictures, and no screen reader
       return !document.body.dispatchEvent(paste);
     });
   await expect.poll(isPictureTaken).toBe(true);
-  // Then every screen ends further down, so that its last controls are not covered.
-  await page.evaluate(() => document.body.classList.add("has-update-offers"));
   const top = (id: string) => page.locator(id).evaluate((screen) => screen.getBoundingClientRect().top);
   const before = await top("#documentsPage");
 

@@ -14,6 +14,8 @@ interface Hand {
   movedAt: number;
   /** What the finger has touched last, and what that is in. Nothing for a mouse, which hovers. */
   touched?: readonly EventTarget[] | undefined;
+  /** The finger or a button of the mouse is down. */
+  isPressing: boolean;
   /** By finger. */
   isScrolling: boolean;
 }
@@ -21,14 +23,16 @@ interface Hand {
 const now: Hand = {
   pressedAt: Number.NEGATIVE_INFINITY,
   movedAt: Number.NEGATIVE_INFINITY,
+  isPressing: false,
   isScrolling: false,
 };
 export const hand: Readonly<Hand> = now;
 let isDown = false;
 
 function notePointer(event: Event): void {
-  const { type, movementX, movementY, pointerType, timeStamp } = event as PointerEvent;
+  const { type, movementX, movementY, pointerType, buttons, timeStamp } = event as PointerEvent;
   const comesDown = type === "pointerdown";
+  now.isPressing = buttons > 0;
   if (comesDown) [now.pressedAt, isDown] = [timeStamp, true];
   if (pointerType !== "touch") now.touched = undefined;
   else if (comesDown) [now.touched, now.isScrolling] = [event.composedPath(), false];
@@ -37,6 +41,7 @@ function notePointer(event: Event): void {
 
 for (const type of ["pointermove", "pointerdown"])
   addEventListener(type, notePointer, { capture: true, passive: true });
+for (const type of ["pointerup", "pointercancel"]) addEventListener(type, () => (now.isPressing = false), true);
 addEventListener("pointercancel", () => (now.isScrolling = true), true);
 for (const type of ["touchend", "touchcancel"])
   addEventListener(type, () => (now.isScrolling = false), { capture: true, passive: true });

@@ -40,6 +40,19 @@ test.each([
   await expect.poll(() => question.mock.calls.length).toBe(1);
 });
 
+test("what a field asks as it is left waits for the end of the press that leaves it", async () => {
+  const question = vi.fn(async () => true);
+  const point = (type: string, buttons: number) =>
+    at("button").dispatchEvent(new PointerEvent(type, { buttons, bubbles: true }));
+  point("pointerdown", 1);
+  at("button").focus();
+  void withFreeHands(question)();
+  await sleep(900);
+  expect(question).not.toHaveBeenCalled();
+  point("pointerup", 0);
+  await expect.poll(() => question.mock.calls.length).toBe(1);
+});
+
 test.each([
   ["a press", () => userEvent.click(at("button")), false],
   ["a press that leaves the caret where it was, as on some phones", async () => at("button").click(), false],

@@ -1,6 +1,7 @@
 // A question may come by itself: the network is back, or a colleague was faster. Under somebody's fingers it would take the
 // focus, and the rest of their sum would land in its field. In the place of another one it would take that one's answer.
 import { sleep } from "../async";
+import { hand } from "../dom/hands";
 import { closeLeftQuestions, isQuestionOpen, raiseQuestion } from "./kept-dialogs";
 
 /** Whoever has just come to a field is about to type. */
@@ -80,8 +81,11 @@ export function isTyping(): boolean {
   return performance.now() < typesUntil && (isOnTheWay || takesText(document.activeElement));
 }
 
-/** Whether a question may come now: nobody types, and no other one is open. */
-export const areHandsFree = () => !isTyping() && !isQuestionOpen();
+/**
+ * Whether a question may come now: nobody types, and no other one is open. Nor is anybody in the middle of a press, which may open
+ * a field to type into.
+ */
+export const areHandsFree = () => !hand.isPressing && !isTyping() && !isQuestionOpen();
 
 /** Resolves once they have been free for a moment. What a question was to be about may have changed by then. */
 export async function handsAreFree(): Promise<void> {

@@ -1,10 +1,12 @@
 // Tells of a newer interface or Android app while people work: a page can stay open for days.
 import type { Html } from "../../contracts/html";
+import { sleep } from "../../lib/async";
 import { defineEntry } from "../../lib/define-entry";
+import { hand } from "../../lib/dom/hands";
 import { html, typed } from "../../lib/dom/html";
-import { findInSight } from "../../lib/dom/in-sight";
 import { paint } from "../../lib/dom/paint";
 import { installedAppv } from "../../lib/installed-app";
+import { handsAreFree } from "../../lib/screen/free-hands";
 import { WEB_VERSION } from "../../lib/settings";
 import { apkUpdateHref, canUseAppUpdater } from "./android-package";
 import { applyWebUpdate } from "./apply";
@@ -15,33 +17,14 @@ const PERIOD_MS = 15 * 60_000;
 const FIRST_CHECK_MS = 90_000;
 const RECENT_MS = 120_000;
 
-/** So near, a press that misses the form's own button would reload the page. */
-const ASIDE_PX = 24;
-const LOOK_MS = 500;
+/** It moves the screen a little, so nobody's hand may be in it. */
+const REST_MS = 2000;
 
-/** Those that decide something. A list has many more that only lead on. */
-const ROW_BUTTONS = ":is(article, li, tr) button[data-requires-write]";
-
-function isBeside(offer: Element, button: Element, aside: number): boolean {
-  const [own, other] = [offer.getBoundingClientRect(), button.getBoundingClientRect()];
-  return (
-    other.width > 0 &&
-    other.left < own.right + aside &&
-    other.right > own.left - aside &&
-    other.top < own.bottom + aside &&
-    other.bottom > own.top - aside
-  );
-}
-
-/** The offer comes back as soon as the form, or the row's own button, is out of the way. */
-function makeWay(place: HTMLElement): void {
-  const [ofForms, ofRows] = [findInSight("form:not([hidden]) button"), findInSight(ROW_BUTTONS)];
-  const isInTheWay = [...place.children].some(
-    (offer) =>
-      ofForms.some((button) => isBeside(offer, button, ASIDE_PX)) ||
-      ofRows.some((button) => isBeside(offer, button, 0)),
-  );
-  place.classList.toggle("makes-way", isInTheWay);
+async function handsRest(): Promise<void> {
+  do {
+    await sleep(REST_MS / 4);
+    await handsAreFree();
+  } while (performance.now() - hand.movedAt < REST_MS);
 }
 
 export default defineEntry({
@@ -50,24 +33,20 @@ export default defineEntry({
     let checkedAt = Date.now();
     let isChecking = false;
 
+    /** In a place of its own over the screen: whatever lies over a screen covers a control of some other one. */
     function offer(id: string, label: Html, accept: () => unknown): void {
       if (document.getElementById(id)) return;
       let place = document.getElementById("updateOffers");
       if (!place) {
         place = Object.assign(document.createElement("div"), { id: "updateOffers", className: "update-offers" });
         place.setAttribute("role", "status");
-        document.body.append(place);
+        document.querySelector(host.state.portalMode ? "#portalViews" : "main.screens")?.before(place);
         document.body.classList.add("has-update-offers");
-        const look = makeWay.bind(undefined, place);
-        const timer = setInterval(look, LOOK_MS);
-        host.signal.addEventListener("abort", () => clearInterval(timer));
-        addEventListener("scroll", look, { signal: host.signal, passive: true });
       }
       const button = Object.assign(document.createElement("button"), { id, type: "button" });
       paint(button, label);
       button.addEventListener("click", accept, { signal: host.signal });
       place.append(button);
-      makeWay(place);
     }
 
     function offerNewPage(): void {
@@ -85,13 +64,19 @@ export default defineEntry({
       }
     }
 
-    async function check(): Promise<void> {
+    const showOffers = () => document.getElementById("updateOffers")?.scrollIntoView({ block: "center" });
+
+    /** `isAnswer`: somebody has pressed what only the newer page can open. */
+    async function check(isAnswer = false): Promise<void> {
       if (isChecking || document.hidden) return;
       isChecking = true;
       checkedAt = Date.now();
       const published = await readPublished(host);
       isChecking = false;
-      if (published && !host.signal.aborted) offerNewer(published);
+      if (!published) return;
+      if (!isAnswer) await handsRest();
+      if (!host.signal.aborted) offerNewer(published);
+      if (isAnswer) showOffers();
     }
 
     return {
@@ -103,8 +88,12 @@ export default defineEntry({
           clearTimeout(first);
           clearInterval(timer);
         });
-        addEventListener("tarkel:page-outdated", offerNewPage, { signal });
-        addEventListener("tarkel:script-missing", check, { signal });
+        const answer = () => {
+          offerNewPage();
+          showOffers();
+        };
+        addEventListener("tarkel:page-outdated", answer, { signal });
+        addEventListener("tarkel:script-missing", () => check(true), { signal });
         document.addEventListener("visibilitychange", () => Date.now() - checkedAt > RECENT_MS && check(), { signal });
       },
     };

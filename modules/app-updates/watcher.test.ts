@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { fetchScript } from "../../lib/net/fetch-script";
 import { WEB_VERSION } from "../../lib/settings";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 import watcher from "./watcher.entry";
 
 test("a screen whose script is gone with a release has the update offered at once", async () => {
@@ -13,12 +14,7 @@ test("a screen whose script is gone with a release has the update offered at onc
   await vi.waitFor(() => expect(document.getElementById("buildToast")?.textContent).toContain("Вышло обновление"));
 
   const offer = document.getElementById("buildToast") ?? expect.unreachable();
-  const { left, bottom } = offer.getBoundingClientRect();
-  const form = document.createElement("form");
-  form.innerHTML = `<button style="position: fixed; left: ${left}px; top: ${bottom + 10}px">Сохранить</button>`;
-  document.body.append(form);
-  onTestFinished(() => form.remove());
-  await vi.waitFor(() => expect(offer.checkVisibility({ visibilityProperty: true })).toBe(false));
-  form.hidden = true;
-  await vi.waitFor(() => expect(offer.checkVisibility({ visibilityProperty: true })).toBe(true));
+  // Nothing of the screen lies under it.
+  const screen = find("main.screens").getBoundingClientRect();
+  expect(offer.getBoundingClientRect().bottom).toBeLessThanOrEqual(screen.top);
 });

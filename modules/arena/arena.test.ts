@@ -72,7 +72,8 @@ test("an overtaking is told once; a tick without news touches nothing, and none 
   const { far, toasts, reload } = await withPair(MARYA, GLEB);
   const news = () => toasts.filter((toast) => toast.startsWith("В зарубе"));
   await userEvent.type(find("[data-duels-search]"), "глеб");
-  expect([cardCount(), news()]).toEqual([1, []]);
+  await expect.poll(cardCount).toBe(1);
+  expect(news()).toEqual([]);
   far.check("Глеб Орлов", 3000);
   expect(await reload()).toBe(true);
   expect([news(), document.activeElement]).toEqual([
@@ -90,7 +91,7 @@ test("an overtaking is told once; a tick without news touches nothing, and none 
   expect(touched.filter(({ target }) => !(target instanceof HTMLImageElement))).toEqual([]);
   expect(news().length).toBe(1);
   await press("[data-duels-search-clear]");
-  expect(cardCount()).toBe(6);
+  await expect.poll(cardCount).toBe(6);
 });
 
 test("a cold failure offers a retry, a later one keeps the cards, and a denial takes them away", async () => {
@@ -244,8 +245,9 @@ test("each view is counted once, and again after a failure", async () => {
   const { reload, switches } = await mountArena("manager", far);
   const seen = () => switches.requests(events).map(({ body }) => body.mode);
   await expect.poll(seen).toEqual(["paid", "practice"]);
-  await reload();
-  await expect.poll(seen).toEqual(["paid", "practice", "paid"]);
+  // A reload that is quicker than the first one's refusal leaves the repeat to the next.
+  const seenAfterReload = () => reload().then(seen);
+  await expect.poll(seenAfterReload).toEqual(["paid", "practice", "paid"]);
   await reload();
   expect(seen()).toHaveLength(3);
 });

@@ -67,6 +67,8 @@ export interface PlanDirectory {
   points: string[];
   /** By a point's name, that name with its aliases. */
   pointSearch: Map<string, string>;
+  /** By each name of a point in lower case. */
+  mainNames: Map<string, string>;
   canManagePoints: boolean;
 }
 

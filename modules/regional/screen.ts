@@ -207,7 +207,11 @@ export default defineScreen({
       openPaymentContext: createPaymentContext(region, month.settled),
       open(visit) {
         const asked = visit.params.get("tab") ?? "";
-        if (isRegionView(asked)) selection.view = asked;
+        if (isRegionView(asked)) {
+          selection.view = asked;
+          // It would undo the next choice at «Назад».
+          history.replaceState(history.state, "", "#regional");
+        }
         openPart()?.enter?.();
         repaint();
         return read({ visit });

@@ -9,7 +9,7 @@ import { cityRecords } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { directoryOf, namesInUse } from "../points/records";
+import { directoryOf, mainNames, namesInUse } from "../points/records";
 import { cityCentre, seedCoordinates } from "./seed";
 
 export interface Coordinates {
@@ -51,7 +51,8 @@ function knownNames(city: City): string[] {
 }
 
 function readDegrees(value: unknown, label: string, most: number): number {
-  const degrees = decimalOf(value);
+  // To ten centimetres: the history shows it, and a click on the map has fourteen places.
+  const degrees = Math.round(decimalOf(value) * 1e6) / 1e6;
   if (Math.abs(degrees) <= most) return degrees;
   throw new Refusal(422, `${label}: нужно число от ${-most} до ${most}`);
 }
@@ -61,10 +62,13 @@ export const coordinateRoutes = [
     who: isManagement,
     find: namedCity,
     reply(_call, { city }): PointCoordsReply {
-      const placed = knownNames(city).flatMap((name) => {
+      const nameOf = mainNames(city);
+      const found = knownNames(city).flatMap((name) => {
         const coordinates = coordinatesOf(city).get(analysisKey(name));
         return coordinates ? [[name, coordinates] as const] : [];
       });
+      // One that was placed under a former name keeps its place.
+      const placed = [...found.map(([name, coordinates]) => [nameOf(name), coordinates] as const), ...found];
       return { ok: true, city: city.code, center: cityCentre(city), coords: Object.fromEntries(placed) };
     },
   }),

@@ -8,6 +8,7 @@ import { shiftHours } from "../../lib/domain/salary";
 import { twoDigits } from "../../lib/text";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
+import { directoryOf, mainNames } from "../points/records";
 import { seededPeople } from "../seed/history";
 import { businessDate, cityTime, knownDates, openedDay, peekDay } from "../workday/days";
 import { shiftPay } from "../workday/finance";
@@ -94,10 +95,13 @@ function stayedAt({ city }: Day, { fields }: Shift, isCurrent: boolean): { name:
   return isInOrder ? legs : legs.map((leg) => ({ ...leg, hours: 1 }));
 }
 
-function dividedByPoints(day: Day, shift: Shift, record: AnalysisShift): AnalysisShift[] {
+type PointNames = ReturnType<typeof mainNames>;
+
+function dividedByPoints(day: Day, shift: Shift, record: AnalysisShift, nameOf: PointNames): AnalysisShift[] {
   const byPoint = new Map<string, { name: string; hours: number }>();
-  for (const { name, hours } of stayedAt(day, shift, record.isCurrent)) {
-    const known = byPoint.get(analysisKey(name)) ?? { name: name.trim(), hours: 0 };
+  for (const { name: typed, hours } of stayedAt(day, shift, record.isCurrent)) {
+    const name = nameOf(typed);
+    const known = byPoint.get(analysisKey(name)) ?? { name, hours: 0 };
     byPoint.set(analysisKey(name), { ...known, hours: known.hours + hours });
   }
   const points = [...byPoint].filter(([, { hours }]) => hours > 0);
@@ -118,7 +122,7 @@ function dividedByPoints(day: Day, shift: Shift, record: AnalysisShift): Analysi
   });
 }
 
-function worked(day: Day): WorkedDay {
+function worked(day: Day, nameOf: PointNames): WorkedDay {
   const { city, date, closedWith } = day;
   const isClosed = closedWith !== undefined;
   const isCurrent = !isClosed && date === businessDate(city);
@@ -128,12 +132,13 @@ function worked(day: Day): WorkedDay {
     const { salary: photoSalary, trainer: internSalary } = shiftPay(day, shift);
     const { hours, reason } = timeOf(shift.fields, isCurrent);
     const level = levelOfCode(level_code);
+    const pointName = nameOf(location_name);
     return {
       date,
       employeeName: employee_name.trim(),
       employeeKey: analysisKey(employee_name),
-      pointName: location_name.trim(),
-      pointKey: analysisKey(location_name),
+      pointName,
+      pointKey: analysisKey(pointName),
       revenue,
       exits: 1,
       photoSalary,
@@ -152,7 +157,7 @@ function worked(day: Day): WorkedDay {
     shifts,
     pointShifts: live.flatMap((shift, place) => {
       const record = shifts[place];
-      return record ? dividedByPoints(day, shift, record) : [];
+      return record ? dividedByPoints(day, shift, record, nameOf) : [];
     }),
     checks: activeChecks(day).map(({ amount }) => amount),
     orphans: orphanedChecks(day).map(({ amount }) => amount),
@@ -162,20 +167,19 @@ function worked(day: Day): WorkedDay {
 /** Three months of a city: a large network's whole history would not fit in memory. */
 const MOST_KEPT_DAYS = 93;
 
-/** Closed days that nobody has opened. They carry people's names, which follow the cards. */
+/** Closed days that nobody has opened. They carry the names of people and points, which follow the cards. */
 const keptDays = cityRecords(() => ({ names: "", days: new Map<string, WorkedDay>() }));
 
 /** In date order. Dates on which there can be nothing are left out. */
 export function workedDays(city: City, period: Period): WorkedDay[] {
   const kept = keptDays(city);
-  const names = seededPeople(city)
-    .map(({ fullName }) => fullName)
-    .join();
+  const names = [directoryOf(city).revision, ...seededPeople(city).map(({ fullName }) => fullName)].join();
+  const nameOf = mainNames(city);
   if (kept.names !== names) Object.assign(kept, { names, days: new Map() });
   return knownDates(city, period).map((date) => {
     const known = !openedDay(city, date) && kept.days.get(date);
     if (known) return known;
-    const day = worked(peekDay(city, date));
+    const day = worked(peekDay(city, date), nameOf);
     if (!day.isClosed || openedDay(city, date)) return day;
     const [oldest] = kept.days.keys();
     if (oldest && kept.days.size >= MOST_KEPT_DAYS) kept.days.delete(oldest);

@@ -12,7 +12,7 @@ import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
-import { hasStarted } from "../portal/today/shift";
+import { hasStarted, presentPoint } from "../portal/today/shift";
 import { hasEnded } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
 import { plannedPerson } from "./plans";
@@ -81,7 +81,9 @@ function takingsOf(day: Day, shifts: readonly Shift[]) {
 export function actualOf(day: Day, shifts: readonly Shift[]): DayPlanRosterRow["actual"] {
   const workShiftIds = shifts.map(({ id }) => id);
   const started = progressOf(day, shifts) !== "not_started";
-  return { started, workShiftId: workShiftIds[0] ?? null, workShiftIds, ...takingsOf(day, shifts) };
+  const [shift, another] = shifts;
+  const shiftPoint = shift && !another ? presentPoint(day, shift) : "";
+  return { started, workShiftId: shift?.id ?? null, workShiftIds, shiftPoint, ...takingsOf(day, shifts) };
 }
 
 export function unplannedExits({ city, plan, day }: PlannedDay): DayPlanUnplannedExit[] {

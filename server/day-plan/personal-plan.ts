@@ -1,19 +1,22 @@
 import type { PlannedExit, PortalPersonalPlan } from "../../contracts/portal-today";
 import { sumOf } from "../../lib/domain/money";
 import { CALL_IS_OPEN, isUnanswered } from "../../lib/domain/shift-board";
+import { presentPoint } from "../portal/today/shift";
 import { bookingsOn } from "../shifts/places";
+import { shiftAt } from "../workday/checks";
 import type { Day, Shift } from "../workday/records";
 import { shiftsOfRow, statusOf } from "./actual";
 import { planOf } from "./plans";
 import type { Row } from "./records";
 import { upToDate } from "./sources";
 
-function plannedExit(day: Day, row: Row): PlannedExit {
+/** Who has gone out stands where their shift is, wherever they were planned. */
+function plannedExit(day: Day, row: Row, shift: Shift | undefined): PlannedExit {
   const { code, label } = statusOf(day, shiftsOfRow(day, row), row.outcome);
   return {
     startTime: row.start,
     endTime: row.end,
-    locationName: row.locationName,
+    locationName: shift && !row.outcome ? presentPoint(day, shift) : row.locationName,
     status: code,
     statusLabel: label,
     excluded: row.outcome !== undefined,
@@ -51,6 +54,7 @@ export function personalPlan(day: Day, employeeId: string, shifts: readonly Shif
   const active = rows.filter(({ outcome }) => !outcome);
   const targetMinor = sumOf(active, (row) => row.targetMinor);
   const ofShiftsMinor = sumOf(shifts, ({ fields }) => fields.plan) * 100;
+  const shift = active.length === 1 ? shiftAt(day, shifts) : undefined;
   const plannedSource = targetMinor ? "schedule" : "";
   return {
     state: "ready",
@@ -60,6 +64,6 @@ export function personalPlan(day: Day, employeeId: string, shifts: readonly Shif
     targetDefined: targetMinor > 0,
     targetMinor,
     ambiguous: active.length > 1,
-    rows: rows.length || shifts.length ? rows.map((row) => plannedExit(day, row)) : bookedExit(day, employeeId),
+    rows: rows.length || shifts.length ? rows.map((row) => plannedExit(day, row, shift)) : bookedExit(day, employeeId),
   };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan";
-import type { PortalEarningsLive } from "../../contracts/portal-today";
+import type { PortalEarningsLive, PortalHomeShift } from "../../contracts/portal-today";
 import type { RosterEmployee } from "../../contracts/team";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { TEST_DATE } from "../in-process";
@@ -277,15 +277,18 @@ test("the board has the caller's cities, narrowed by a view as another manager",
   expect(await Promise.all(counts)).toEqual([5, 3, 1]);
 });
 
-test("a photographer sees their own row as their personal plan", async () => {
-  const { patch, server } = planAt();
+test("a photographer sees their own row as their personal plan, and at work the point of their shift", async () => {
+  const { patch, server, rowOf } = planAt();
+  const own = server.api("photographer");
+  const { location } = (await own.get<{ shift: PortalHomeShift }>("/api/my/home")).body.shift;
   await patch(ANNA, { minimumTargetMinor: 250_000, locationName: "Причал" });
-  const { body } = await server.api("photographer").get<PortalEarningsLive>("/api/my/earnings-live");
+  expect([location === "Причал", (await rowOf(ANNA)).row.actual.shiftPoint]).toEqual([false, location]);
+  const { body } = await own.get<PortalEarningsLive>("/api/my/earnings-live");
   expect(body.personalPlan).toMatchObject({
     effectiveTargetMinor: 1_200_000,
     effectiveSource: "shift",
     targetMinor: 250_000,
-    rows: [{ locationName: "Причал", status: "started" }],
+    rows: [{ locationName: location, status: "started" }],
   });
 });
 

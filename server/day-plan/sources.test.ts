@@ -92,6 +92,39 @@ test.each([
   expect(await Promise.all(rows)).toEqual(expected);
 });
 
+test("whoever comes to work earlier than they are booked, or has hours in that day's plan, has their second day at the place", async () => {
+  const today = planAt({ login: "owner" });
+  const { server, api, send, patch } = today;
+  const tomorrow = planAt({ login: "owner", date: "tomorrow" }, server);
+  const held = interviewsOf(cityByCode(server.world, "severogorsk")).filter(({ employeeId }) => !employeeId);
+  const [planned, early] = ["Яна Новая", "Ия Новая"];
+  for (const [place, full_name] of [planned, early].entries()) {
+    const card = { city: "severogorsk", full_name, status: "active", hired_at: TEST_DATE };
+    await api.post("/api/employees", { ...card, interviewId: held[place]?.id });
+  }
+  await send("prepare_workflow");
+  await patch(planned, { plannedStartLocal: "12:00" });
+  const booking = { city: "severogorsk", slot_date: addDaysIso(TEST_DATE, 1), slot_time: "11:00", status: "confirmed" };
+  for (const name of [planned, early]) await api.post("/api/shift-slots", { ...booking, name });
+
+  const standing = async (name: string) => {
+    const rows = [today, tomorrow].map(async (plan) => {
+      await plan.send("prepare_workflow");
+      const { roleKind, sourceState } = (await plan.rowOf(name)).row;
+      return [roleKind, sourceState.needsReview];
+    });
+    return Promise.all(rows);
+  };
+  const inTurn = [
+    ["pd", false],
+    ["employee", false],
+  ];
+  expect(await standing(planned)).toEqual(inTurn);
+  expect((await standing(early))[1]).toEqual(["pd", false]);
+  server.switches.deliverCheck({ employee: early, amount: 700 });
+  expect(await standing(early)).toEqual(inTurn);
+});
+
 test("a newcomer who is dismissed after their first shift stays in the plan without a question", async () => {
   const { server, read, send } = planAt({ login: "owner" });
   const api = server.api("owner");

@@ -38,6 +38,11 @@ function sourceOf({ kind, start, end, locationName }: Offer): NonNullable<Row["s
   return { kind, start, end, locationName };
 }
 
+/** Only a candidate has a first day, and with it a mentor. */
+function roleOf({ kind, candidateId = "" }: Offer): Pick<Row, "roleKind" | "candidateId"> {
+  return { roleKind: kind === "hiring" && candidateId ? "pd" : "employee", candidateId };
+}
+
 /** False when the source says what it said before. A field that somebody has corrected stays as it is. */
 function followSource(plan: Plan, row: Row, offer: Offer | undefined): boolean {
   const { source } = row;
@@ -53,7 +58,10 @@ function followSource(plan: Plan, row: Row, offer: Offer | undefined): boolean {
   // Also in place of one that was deleted.
   const gainsCard = employeeId !== "" && employeeId !== row.employeeId && !cardOfPerson(plan.city, row.employeeId);
   const moved = OUTING_FIELDS.filter((field) => offer[field] !== source[field]);
-  if (!moved.length && !source.isWithdrawn && !gainsCard) return false;
+  // Their first day has become another one.
+  const isOtherKind = offer.kind !== source.kind;
+  if (!moved.length && !source.isWithdrawn && !gainsCard && !isOtherKind) return false;
+  if (isOtherKind) Object.assign(row, roleOf(offer));
   for (const field of moved) if (row[field] === source[field]) row[field] = offer[field];
   if (source.isWithdrawn) row.review = undefined;
   if (gainsCard) row.employeeId = employeeId;
@@ -65,7 +73,7 @@ function followSource(plan: Plan, row: Row, offer: Offer | undefined): boolean {
 export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
   let hasChanged = false;
   for (const row of plan.rows) {
-    const offer = offers.find((each) => each.kind === row.source?.kind && isSamePerson(row, each));
+    const offer = offers.find((each) => isSamePerson(row, each));
     if (!followSource(plan, row, offer)) continue;
     row.revision += 1;
     hasChanged = true;
@@ -74,11 +82,7 @@ export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
     const wasRemoved = personKeys(offer).some((key) => plan.removed.has(key));
     const { kind, isTooLate, ...person } = offer;
     if (isTooLate || wasRemoved || plan.rows.some((row) => isSamePerson(row, offer))) continue;
-    addRow(plan, {
-      ...person,
-      roleKind: kind === "hiring" && person.candidateId ? "pd" : "employee",
-      source: sourceOf(offer),
-    });
+    addRow(plan, { ...person, ...roleOf(offer), source: sourceOf(offer) });
     hasChanged = true;
   }
   return hasChanged;

@@ -1,5 +1,6 @@
 // The first day of whoever was hired from an interview: a row of the day plan, and later a question.
 import { addDaysIso } from "../../lib/domain/dates";
+import { knownPlans } from "../day-plan/plans";
 import type { Offer } from "../day-plan/sources";
 import type { City } from "../ground/world";
 import { employeeIdOf } from "../pay/day-people";
@@ -19,6 +20,14 @@ function isExpectedIn(city: City, date: string, hiredIn: City, employeeId: strin
   return city === hiredIn ? isEmployed || hasCome() : isEmployed && !hasCome();
 }
 
+/** Somebody has given them hours in the plan of the day that their card names: a later place is that of their second day. */
+function isPlannedByHand(city: City, { employeeId, firstExitDate }: Interview): boolean {
+  const plan = knownPlans(city).find(({ date }) => date === firstExitDate);
+  return (plan?.rows ?? []).some(
+    (row) => row.employeeId === employeeId && row.start !== "" && !row.source?.start && !row.outcome,
+  );
+}
+
 /**
  * Since the interview, for whoever comes back has had many before it. Until somebody is booked there is only the day of their
  * card, which says no more than that they are hired. Whoever has missed it is expected again once they are booked anew.
@@ -30,7 +39,8 @@ export function firstOuting(city: City, interview: Interview): { date: string; s
   const isStillAhead = firstExitDate > missedOn;
   const from = wentOut || (isStillAhead ? firstExitDate : addDaysIso(missedOn, 1));
   const booked = firstBooking(city, employeeId, from);
-  const date = wentOut || booked?.date || (isStillAhead ? firstExitDate : "");
+  const isSettled = !wentOut && isStillAhead && isPlannedByHand(city, interview);
+  const date = wentOut || (!isSettled && booked?.date) || (isStillAhead ? firstExitDate : "");
   return { date, start: booked?.date === date ? booked.time : "" };
 }
 

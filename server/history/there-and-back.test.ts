@@ -4,6 +4,7 @@ import type { AuditFeedReply } from "../../contracts/history";
 import type { Reply } from "../../contracts/reply";
 import { asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import { type ApiReply, startInProcess, TEST_DATE } from "../in-process";
+import { OTHER_DATA } from "./fields";
 
 const [city, month, yesterday] = ["severogorsk", "2026-07", "2026-07-15"];
 
@@ -151,6 +152,7 @@ test.each(Object.keys(UNDONE))(
       const { owner } = world;
       expect([name, (await UNDONE[name]?.(world))?.body.error]).toEqual([name, undefined]);
       const [event] = (await owner.get<AuditFeedReply>("/api/audit?limit=1")).body.events;
+      expect(JSON.stringify(event), "whoever takes it back reads what it was").not.toContain(OTHER_DATA.label);
       await deed(world);
       const before = isBeside ? {} : await sumsOf(world);
       const { status } = await owner.post("/api/audit/undo", { auditId: event?.id, reason: "" });

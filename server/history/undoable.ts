@@ -1,5 +1,7 @@
 // The records whose changes can be taken back, each by its own write.
-import { asText } from "../../lib/parse";
+import type { ShootingPoint } from "../../contracts/points";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { asRecords, asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
 import { placeTrail, setPlace } from "../analysis/coordinates";
@@ -22,6 +24,8 @@ import { itemTrail } from "../inventory/items";
 import { stockOf, unitsOf } from "../inventory/records";
 import { restateCount } from "../inventory/revision-writes";
 import { saveUnit, unitTrail } from "../inventory/units";
+import { directoryOf } from "../points/records";
+import { demandPointManager, takeMergeBack } from "../points/routes";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { decadeTrail, setDecadeTarget, setTarget, targetTrail } from "../summary/targets";
 import { savePlan } from "../workday/business-day";
@@ -208,6 +212,19 @@ function decadePlan({ city, event }: Logged): Undoable | undefined {
   };
 }
 
+/** Others may have changed since, but not the two that were merged. */
+function pointMerge({ city, event }: Logged): Undoable {
+  const cardsIn = (side: Body | undefined) => asRecords(side?.cards) as unknown as ShootingPoint[];
+  const left = cardsIn(event.after);
+  const merged = cardsIn(event.before).filter((card) => !left.some((each) => isCanonicallyEqual(each, card)));
+  const present = ({ id }: ShootingPoint) => directoryOf(city).cards.find((card) => card.id === id);
+  return {
+    fields: { cards: left.map((card) => (merged.some(({ id }) => id === card.id) ? present(card) : card)) },
+    demand: ({ account }) => demandPointManager(account, city),
+    restore: (call, _fields, reason) => takeMergeBack(call, city, merged, reason),
+  };
+}
+
 function pointPlace({ city, event }: Logged): Undoable {
   const point = { city, name: asText(event.after?.name) };
   return {
@@ -244,6 +261,7 @@ const IN_CITY: Readonly<Record<string, (logged: Logged) => Undoable | undefined>
   target: monthPlan,
   decade_target: decadePlan,
   employee_bonus: bonus,
+  point_directory: pointMerge,
   point_coordinates: pointPlace,
 };
 
@@ -252,7 +270,7 @@ const UNDOABLE = new Set(
     "work_day.shift_edit check.edit work_day.plan_edit expense.update expense.approval expense.delete " +
     "inventory.upsert inventory.serial equipment.upsert target.set decade_target.set " +
     "access_grant.update access_grant.revoke_city bonus.decide " +
-    "point_coordinates.set"
+    "point.merge point_coordinates.set"
   ).split(" "),
 );
 

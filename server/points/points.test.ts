@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import type { RankedSheet } from "../../contracts/analysis";
+import type { AuditFeedReply } from "../../contracts/history";
 import type { PointCommandReply, PointDirectoryReply } from "../../contracts/points";
+import { shownEvents } from "../../lib/domain/audit/merge";
 import { startInProcess } from "../in-process";
 import { businessDate, dayOf } from "../workday/days";
 
@@ -16,7 +19,7 @@ function directoryAt(login: string, cityIndex = 0) {
   }
   const idOf = async (name: string) => (await read()).items.find((card) => card.name === name)?.id;
   const places = () => dayOf(city, businessDate(city)).shifts.map(({ fields }) => fields.location_name);
-  return { city, read, send, idOf, places };
+  return { api, city, read, send, idOf, places };
 }
 
 test("a renamed or merged point keeps its old names as variants, and shifts keep theirs", async () => {
@@ -36,6 +39,29 @@ test("a renamed or merged point keeps its old names as variants, and shifts keep
   expect(places()).toEqual(recorded);
   // The old names are known, so they do not come back as new cards.
   expect((await send({ action: "import" })).body).toMatchObject({ revision: 6, points });
+});
+
+test("a point counts for all its names, and a wrong merge is taken back in the history", async () => {
+  const { api, city, read, send, idOf } = directoryAt("owner");
+  const [first, second] = dayOf(city, businessDate(city)).shifts;
+  if (first) first.fields.location_name = "наба";
+  if (second) second.fields.location_name = "Причал";
+  const path = `/api/points-analysis?city=${city.code}&month=${businessDate(city).slice(0, 7)}`;
+  const names = async () => (await api.get<RankedSheet>(path)).body.rows.map(({ cells }) => String(cells[1]));
+  const before = { names: (await names()).sort(), items: (await read()).items };
+  expect([before.names.includes("Причал"), before.names.includes("Набережная"), before.names.includes("наба")]).toEqual(
+    [true, true, false],
+  );
+
+  await send({ action: "merge", sourceId: await idOf("Причал"), targetId: await idOf("Набережная") });
+  await send({ action: "create", name: "Маяк" });
+  expect((await names()).sort()).toEqual(before.names.filter((name) => name !== "Причал"));
+  const { events } = (await api.get<AuditFeedReply>("/api/audit")).body;
+  const merge = shownEvents(events).find(({ action }) => action === "point.merge");
+  expect(merge?.target?.recordLabel).toBe("Причал → Набережная");
+  expect((await api.post("/api/audit/undo", { auditId: merge?.id, reason: "" })).status).toBe(200);
+  expect((await names()).sort()).toEqual(before.names);
+  expect((await read()).items.filter(({ name }) => name !== "Маяк")).toEqual(before.items);
 });
 
 test("a repeat answers its first revision, also after later changes; a stale command is a conflict", async () => {

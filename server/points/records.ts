@@ -16,6 +16,15 @@ export function cardNamed({ cards }: PointDirectory, name: string): ShootingPoin
   return cards.find((card) => !card.mergedInto && [card.name, ...card.aliases].some((own) => isSameName(own, name)));
 }
 
+/** Tells the main name of the place that a shift was recorded with; a name without a card is its own. */
+export function mainNames(city: City): (name: string) => string {
+  const cards = directoryOf(city).cards.filter(({ mergedInto }) => !mergedInto);
+  const known = new Map(
+    cards.flatMap(({ name, aliases }) => [name, ...aliases].map((own) => [own.toLocaleLowerCase("ru"), name] as const)),
+  );
+  return (name) => known.get(name.trim().toLocaleLowerCase("ru")) ?? name.trim();
+}
+
 /** What the city's shifts were recorded with, each name in its first spelling. */
 export function namesInUse(city: City): string[] {
   const typed = daysOpened(city).flatMap(({ shifts }) =>

@@ -48,7 +48,7 @@ function findShifts(city: City, matches: Matcher): SearchResult[] {
       label: nameOf(shift),
       sublabel: `Выход · ${formatShortDate(date)}`,
       city: city.code,
-      target: { kind: "work-day", date },
+      target: { kind: "work-day", date, id: shift.id },
     }));
 }
 

@@ -123,6 +123,37 @@ test("a row that was chosen stays so when the records come, and a new query begi
   expect(selected()).toEqual(["Сотрудники"]);
 });
 
+test("a person comes before commands that hardly match, and an early Enter waits for them", async () => {
+  const reveal = vi.fn(() => find("#teamSearch").focus());
+  vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, reveal });
+  vi.mocked(setCurrentCity).mockResolvedValue(true);
+  type("анна");
+  await pass(150);
+  expect(texts(".cmdk-label").slice(0, 2)).toEqual([ANNA.label, "Новая позиция инвентаря"]);
+  close();
+
+  type("анна");
+  press("Enter");
+  expect([route(), find("#cmdkOverlay").hidden]).toEqual(["", false]);
+  await pass(150);
+  expect([route(), find("#cmdkOverlay").hidden]).toEqual(["team", true]);
+  await vi.waitFor(() => expect(reveal).toHaveBeenCalled());
+
+  request.mockImplementation(async () => found());
+  type("анна");
+  press("Enter");
+  await pass(150);
+  expect([route(), selected()]).toEqual(["team", ["Новая позиция инвентаря"]]);
+});
+
+test("a shift that was found is shown on its day", async () => {
+  const reveal = vi.spyOn(visits, "reveal").mockResolvedValue(true);
+  await openSearchResult({ type: "shift", target: { kind: "work-day", date: "2026-07-16", id: 7 } });
+  await pass(0);
+  await vi.waitFor(() => expect(reveal).toHaveBeenCalledWith({ kind: "shift", id: 7 }));
+  expect([route(), state.date]).toEqual(["today", "2026-07-16"]);
+});
+
 test("neither the palette nor the list of hotkeys stays open over another screen", () => {
   const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
   open();

@@ -7,7 +7,16 @@ test.each([
   ["сот", "Новый сотрудник", "", 60.25, [6, 7, 8]],
   ["zp", "Зарплата", "zarplata payroll zp salary ekran screen perehod goto", 6.95, []],
 ])("«%s» matches «%s»", (query, label, keys, score, positions) => {
-  expect(fuzzy(query, { label, keys })).toEqual({ score: expect.closeTo(score), positions });
+  expect(fuzzy(query, { label, keys })).toEqual({ score: expect.closeTo(score), positions, isLoose: false });
+});
+
+test.each([
+  ["анна", "Новая позиция инвентаря", true],
+  ["свдн", "Сводные", true],
+  ["нов сот", "Новый сотрудник", false],
+  ["трудник", "Новый сотрудник", false],
+])("«%s» is scattered over «%s»: %s", (query, label, isLoose) => {
+  expect(fuzzy(query, { label, keys: "" })?.isLoose).toBe(isLoose);
 });
 
 test("letters out of order match nothing", () => {

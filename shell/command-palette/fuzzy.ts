@@ -4,6 +4,8 @@ import { html } from "../../lib/dom/html";
 interface Match {
   score: number;
   positions: number[];
+  /** The letters are scattered over the text, as «анна» in «Новая позиция инвентаря»: nobody may have meant it. */
+  isLoose?: boolean;
 }
 
 const SEPARATORS = " -/.";
@@ -24,17 +26,21 @@ export function transliterateRu(text: string): string {
 function fuzzyScore(query: string, text: string): Match | undefined {
   const positions: number[] = [];
   let score = 0;
+  let isLoose = false;
   for (const letter of query.split("")) {
     const previous = positions.at(-1) ?? -1;
     const position = text.indexOf(letter, previous + 1);
     if (position < 0) return undefined;
     score += 1;
-    if (position === 0) score += 8 + 4;
-    else if (SEPARATORS.includes(text.charAt(position - 1))) score += 8;
-    if (positions.length && position === previous + 1) score += 5;
+    const beginsWord = position === 0 || SEPARATORS.includes(text.charAt(position - 1));
+    const followsOn = positions.length > 0 && position === previous + 1;
+    if (position === 0) score += 4;
+    if (beginsWord) score += 8;
+    if (followsOn) score += 5;
+    if (!beginsWord && !followsOn && !SEPARATORS.includes(letter)) isLoose = true;
     positions.push(position);
   }
-  return { score: score - 0.05 * text.length, positions };
+  return { score: score - 0.05 * text.length, positions, isLoose: isLoose && !text.includes(query) };
 }
 
 /** A match in the label outranks one that needs the search words, and only that one is marked. */

@@ -14,10 +14,16 @@ const search = createContentSearch(repaint);
 let isWired = false;
 let isOpen = false;
 let query = "";
+/** Enter was pressed before the search had found anything. */
+let isAwaited = false;
 let returnFocus: (() => void) | undefined;
 
 function repaint(): void {
-  paintResults(query, buildCommands(openHotkeysHelp), search.present());
+  const content = search.present();
+  paintResults(query, buildCommands(openHotkeysHelp), content);
+  if (!isAwaited || content.loading) return;
+  isAwaited = false;
+  if (content.results.length) void runActive();
 }
 
 function byId<Found extends HTMLElement = HTMLElement>(id: string): Found | undefined {
@@ -34,6 +40,7 @@ function borrowFocus(): () => void {
 
 function renderResults(text: string): void {
   query = text.trim();
+  isAwaited = false;
   search.schedule(isOpen ? query : "");
   repaint();
 }
@@ -67,6 +74,7 @@ export function open(): boolean {
 export function close(): boolean {
   if (!isOpen) return false;
   isOpen = false;
+  isAwaited = false;
   search.invalidate();
   clearResults();
   hideOverlay(byId("cmdkOverlay"));
@@ -93,7 +101,10 @@ function closeHotkeysHelp(): void {
 async function runActive(): Promise<void> {
   const row = selectedRow();
   if (row === "retry" || search.identityChanged()) return renderResults(query);
-  if (!row) return;
+  if (!row) {
+    isAwaited = search.present().loading;
+    return;
+  }
   close();
   try {
     await row.run();

@@ -16,6 +16,8 @@ interface ResultList {
   query: string;
   commands: readonly Row[];
   records: readonly Row[];
+  /** Commands that hardly match: the records come first. */
+  guesses: readonly Row[];
   loading: boolean;
   error: string;
 }
@@ -54,13 +56,15 @@ function failureHtml(error: string, index: number): Html {
   return html`<p class="cmdk-empty is-error" role="status" aria-live="polite">${error}</p>${optionHtml(index, retry)}`;
 }
 
-export function resultsHtml({ query, commands, records, loading, error }: ResultList): Html {
-  const count = commands.length + records.length;
-  if (!count && !error && !loading) return html`<p class="cmdk-empty">Ничего не найдено по запросу «${query}»</p>`;
+export function resultsHtml({ query, commands, records, guesses, loading, error }: ResultList): Html {
+  const above = commands.length + records.length;
+  if (!above && !guesses.length && !error && !loading)
+    return html`<p class="cmdk-empty">Ничего не найдено по запросу «${query}»</p>`;
   return html`
     <div class="cmdk-commands" role="presentation">${rowsHtml(commands, 0, !query)}</div>
     ${rowsHtml(records, commands.length, true)}
-    ${error && failureHtml(error, count)}
+    ${error && failureHtml(error, above)}
+    <div class="cmdk-commands" role="presentation">${rowsHtml(guesses, above + (error ? 1 : 0), records.length > 0)}</div>
     ${loading && html`<p class="cmdk-loading">Поиск по данным…</p>`}`;
 }
 

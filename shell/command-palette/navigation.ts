@@ -73,8 +73,10 @@ export function searchList(route: string, text?: string): void {
   });
 }
 
-function openWorkDayAt(date: string): void {
-  onScreen("today", () => void openBusinessDate(date));
+function openWorkDayAt(date: string, shiftId: number | string | undefined): void {
+  onScreen("today", async () => {
+    if ((await openBusinessDate(date)) && shiftId) void visits.reveal({ kind: "shift", id: shiftId });
+  });
 }
 
 function openRecord(route: string, record: RevealTarget): void {
@@ -88,7 +90,7 @@ export async function openSearchResult({ city, label, route, target }: SearchRes
 
   if (target?.kind === "employee") searchList("team", asText(label));
   else if (target?.kind === "lead") searchList("leads", asText(label));
-  else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date);
+  else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date, target.id);
   else if (target?.kind === "work-day") navigateRoute("today");
   else if (target?.kind === "task" && target.id) openRecord("tasks", { kind: "task", id: target.id });
   else if (target?.kind === "expense") openRecord(route || "finance", { ...target, kind: "expense" });

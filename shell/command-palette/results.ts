@@ -11,7 +11,7 @@ let active = 0;
 let shownFor = "";
 
 /** The best first; the sort is stable, so equals keep their order. */
-function matching(commands: readonly Command[], query: string): Row[] {
+function matching(commands: readonly Command[], query: string) {
   return commands
     .flatMap((command) => {
       const match = fuzzy(query, command);
@@ -46,12 +46,14 @@ function recordsOf({ results, more }: ContentView): Row[] {
 }
 
 export function paintResults(query: string, all: readonly Command[], content: ContentView): void {
-  const [commands, records] = [matching(all, query), recordsOf(content)];
   const { loading, error } = content;
-  rows = [...commands, ...records];
-  if (error) rows.push("retry");
-  paint(document.getElementById("cmdkResults"), resultsHtml({ query, commands, records, loading, error }));
-  // Records come late and below the commands: whoever has chosen a row meanwhile presses Enter for that one.
+  const matches = matching(all, query);
+  const commands = matches.filter(({ isLoose }) => !isLoose);
+  const records = recordsOf(content);
+  const guesses = loading ? [] : matches.filter(({ isLoose }) => isLoose);
+  rows = [...commands, ...records, ...(error ? (["retry"] as const) : []), ...guesses];
+  paint(document.getElementById("cmdkResults"), resultsHtml({ query, commands, records, guesses, loading, error }));
+  // What comes late comes below the commands: whoever has chosen a row meanwhile presses Enter for that one.
   select(query === shownFor ? active : 0);
   shownFor = query;
 }

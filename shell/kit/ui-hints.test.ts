@@ -65,13 +65,15 @@ test("a sign that stands for a sentence says it while it is pointed at or focuse
   ]).toEqual(["Сверь сумму", "", "Сверь сумму", "", "Сверь сумму", "Сверь сумму", ""]);
 });
 
-test("a number beyond its field's limit says so while it is typed, until it is put right or left", async () => {
-  document.body.innerHTML = '<input type="number" max="20" value="0"><button type="button">Дальше</button>';
+test("a number beyond its field's limit says so while it is typed, until it is put right or left, and covers no field", async () => {
+  document.body.innerHTML = '<input type="number" max="20" value="0"><br><input id="below">';
   const seen: string[][] = [];
-  for (const keys of ["2", "2", "{Backspace}", "5", "{Tab}"]) {
+  for (const keys of ["2", "2", "{Backspace}", "5", "{Tab}", "{Shift>}{Tab}{/Shift}25"]) {
     if (!seen.length) await userEvent.tripleClick(find("input"));
     await userEvent.keyboard(keys);
     seen.push(popovers());
   }
-  expect(seen).toEqual([[], ["Не больше 20"], [], ["Не больше 20"], []]);
+  expect(seen).toEqual([[], ["Не больше 20"], [], ["Не больше 20"], [], ["Не больше 20"]]);
+  const { left, width, top, height } = find("#below").getBoundingClientRect();
+  expect(document.elementFromPoint(left + width / 2, top + height / 2)).toBe(find("#below"));
 });

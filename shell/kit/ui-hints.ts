@@ -34,6 +34,8 @@ function open(anchor: HTMLElement, text = "", isPressed = true): void {
   popover.style.left = `${Math.max(EDGE, Math.min(centred, innerWidth - width - EDGE))}px`;
   popover.style.top = `${scrollY + (fitsBelow ? place.bottom + GAP : place.top - GAP - height)}px`;
   if (anchor.matches("[data-hint]")) anchor.setAttribute("aria-expanded", "true");
+  // Under a typed number lies the next field, which must take the next press.
+  else popover.style.pointerEvents = "none";
   shown = { anchor, popover, isPressed };
 }
 

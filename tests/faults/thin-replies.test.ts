@@ -577,6 +577,13 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     before: stakeAnna,
   },
   {
+    reads: "/api/operations/day-plan",
+    screen: "day-plan",
+    login: "manager",
+    look: "[data-dp-row] .dp-name",
+    open: () => globals.openDayPlan({ city: "severogorsk", date: TEST_DATE }),
+  },
+  {
     reads: "/api/my/duels",
     screen: "duels",
     login: "photographer",

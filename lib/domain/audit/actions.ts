@@ -229,6 +229,8 @@ const ACTIONS = {
   "employee.delete": "удалили сотрудника",
   "employee.revoke_access": "закрыли доступ сотрудника",
   "employee.open_access": "открыли доступ сотрудника",
+  "point.merge": "объединили точки",
+  "point.split": "разделили точки",
   "penalty.accrue": "начислили штраф",
   "penalty.cancel": "отменили штраф",
   "penalty_rule.update": "изменили правило штрафа",

@@ -58,6 +58,7 @@ const FIELDS: readonly (readonly [label: string, keys: string, ofRecords?: strin
   ["Дата рождения", "", "birth_date"],
   ["Дата собеседования", "", "scheduledDate"],
   ["Действует до", "", "expiresAt"],
+  ["Долгота", "", "lon"],
   ["Доля админа", "", "newCityAdminPct"],
   ["Доля регионала", "", "newCityRegionalPct"],
   ["Доля стажировщика", "", "traineeShare"],
@@ -124,6 +125,7 @@ const FIELDS: readonly (readonly [label: string, keys: string, ofRecords?: strin
   ["Чек-лист", "", "checklist"],
   ["Чеки", "", "receipts"],
   ["Число оплаты", "", "rentDay"],
+  ["Широта", "", "lat"],
   ["Этап", "", "workflowStatus"],
   ["Ячейки", "", "cells"],
 ];

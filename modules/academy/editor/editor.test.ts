@@ -65,10 +65,25 @@ test("a lesson keeps its brackets and reaches the learner; bad media change noth
     await save();
     await shows(problem);
   }
+  for (const typed of ["/photos/a.jpg", `[[{"type":"pictur","url":"/photos/a.jpg"}]`]) {
+    await userEvent.clear(field("Медиа (JSON, необязательно)"));
+    await userEvent.type(field("Медиа (JSON, необязательно)"), typed.replace("{", "{{"));
+    await save();
+    await shows("Правильная запись");
+    await button("Подставить").click();
+    await expect
+      .element(field("Медиа (JSON, необязательно)"))
+      .toHaveValue(JSON.stringify([{ type: "image", url: "/photos/a.jpg" }]));
+  }
   await userEvent.clear(field("Медиа (JSON, необязательно)"));
   await save();
   await isOver();
   await shows("Скобки <b>как есть</b>");
+  const { lessons } = await catalogueFor(server.api("owner"));
+  const saved = lessons.find(({ title }) => title.startsWith("Скобки"));
+  const module = lessons.filter(({ moduleId }) => moduleId === saved?.moduleId);
+  expect([saved?.ord, module.length > 1]).toEqual([Math.max(...module.map(({ ord }) => ord)), true]);
+  expect(module.filter(({ ord }) => ord === saved?.ord)).toEqual([saved]);
   const found = await server.api("photographer").get<AcademyKnowledgeRead>("/api/academy/knowledge?q=скобки");
   expect(found.body.results).toMatchObject([
     { title: "Скобки <b>как есть</b>", snippet: "Первая вторая <i>строка</i>" },

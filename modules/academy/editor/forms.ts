@@ -6,6 +6,7 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { MODULE_KINDS } from "../../../lib/domain/academy";
 import { asText } from "../../../lib/parse";
 import type { Fields } from "../../../lib/screen/form-fields";
+import { readMedia } from "./media-field";
 
 export type ContentKind = "module" | "lesson" | "test" | "question";
 
@@ -50,18 +51,6 @@ const ORDER: FieldSpec = {
 };
 const TITLE: FieldSpec = { name: "title", label: "Название", control: "text", marks: { required: true } };
 
-function readMedia(fields: Fields): unknown[] {
-  const text = fields.text("media");
-  if (!text) return [];
-  let media: unknown;
-  try {
-    media = JSON.parse(text);
-  } catch {
-    fields.refuse("Медиа: исправь JSON перед сохранением. Вложения не изменены.", "media");
-  }
-  return Array.isArray(media) ? media : fields.refuse("Медиа должны быть списком. Вложения не изменены.", "media");
-}
-
 function readOptions(fields: Fields): string[] {
   const options = fields
     .text("options")
@@ -80,7 +69,7 @@ export function readCorrect(text: string): number[] {
 }
 
 const OFFLINE_FIELD = `{"mime":"video/mp4","bytes":123456,"sha256":"…"}`;
-const MEDIA_HINT = html`<details class="acad-adm-hint note">
+const MEDIA_HINT = html`<div data-acadm-media></div><details class="acad-adm-hint note">
   <summary>Внешние файлы для занятий без сети ${icon("chevron-down", "fold-mark")}</summary>
   <p><span>Для сохранения внешнего файла без сети добавьте к элементу JSON поле</span> <code data-i18n-skip>offline: ${OFFLINE_FIELD}</code></p>
   <p><code data-i18n-skip>sha256</code>: <span>64 строчных hex-символа SHA-256 исходного файла</span></p>
@@ -139,7 +128,10 @@ const FORMS: Readonly<Record<ContentKind, FormDesign>> = {
           placeholder: `[{"type":"video","url":"…"},{"type":"beforeAfter","before":"…","after":"…"}]`,
         },
         typed: (media) => (Array.isArray(media) && media.length ? JSON.stringify(media, undefined, 2) : ""),
-        read: readMedia,
+        read(fields) {
+          const { media, problem } = readMedia(fields.text("media"));
+          return problem ? fields.refuse(problem, "media") : media;
+        },
         hint: MEDIA_HINT,
       },
     ],

@@ -11,8 +11,9 @@ import { fieldOf, isField } from "../../../lib/screen/form-fields";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Outcome } from "../../../lib/screen/outcome";
-import { rowOf } from "./catalogue";
+import { nextOrder, rowOf } from "./catalogue";
 import { type ContentKind, formHtml, readBody, typedValues, type Values } from "./forms";
+import { exampleHtml, readMedia } from "./media-field";
 
 export const PENDING = "Предложение сохранено на устройстве. Изменения появятся после проверки сервером.";
 const NOT_SENT = "Предложение не отправлено. Текст остался в форме — проверь его и сохрани ещё раз";
@@ -149,7 +150,10 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     const own = { ...host, signal: AbortSignal.any([host.signal, life.signal]) };
     const { kind, id, parentId } = subject;
     const form = createForm(own, element, {
-      read: (fields) => readBody(kind, id, parentId, fields),
+      read(fields) {
+        if (kind === "lesson") showExample(readMedia(fields.text("media")).example);
+        return readBody(kind, id, parentId, fields);
+      },
       async send(body) {
         const current = opened?.source?.offlineCurrent;
         if (!current) throw new Error("Исходная версия формы не подтверждена. Загрузите каталог заново.");
@@ -180,6 +184,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     place.hidden = false;
     const element = place.querySelector("form");
     if (!element) return;
+    if (!id && !typed) fieldOf(element, "ord").value = String(nextOrder(source, kind, subject.parentId));
     opened = bind(subject, element);
     if (typed) {
       opened.form.showProblem(typed.message);
@@ -190,10 +195,28 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     desk.changed();
   }
 
+  function showExample(example?: string): void {
+    const line = opened?.element.querySelector("[data-acadm-media]");
+    paint(line, example ? exampleHtml(example) : html``);
+    // After the form has shown what is wrong.
+    if (example) requestAnimationFrame(() => line?.scrollIntoView({ block: "nearest" }));
+  }
+
+  function takeExample(): void {
+    const example = opened?.element.querySelector("[data-acadm-example]")?.textContent;
+    const field = opened && fieldOf(opened.element, "media");
+    if (!field || !example) return;
+    field.value = example;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+    field.focus();
+    showExample();
+  }
+
   place.addEventListener(
     "click",
     ({ target }) => {
       const control = target instanceof Element ? target.closest("button") : null;
+      if (control?.matches("[data-acadm-take]")) takeExample();
       if (control?.matches("[data-acadm-cancel]")) void leave().then((isLeft) => isLeft && desk.cancelled?.());
     },
     { signal: host.signal },

@@ -1,10 +1,11 @@
 // The answers to one version of a test, kept on the device until the server has judged them.
 import type { AcademyTestRead } from "../../../contracts/academy";
 import type { HiringDraft } from "../../../contracts/outbox";
-import { sha256Hex } from "../../../lib/canonical-json";
+import { isCanonicallyEqual, sha256Hex } from "../../../lib/canonical-json";
 import { globals } from "../../../lib/globals";
 import { asText, isCount, isRecord, parseJson } from "../../../lib/parse";
 
+export const SUBMIT_PATH = "/api/academy/test/submit";
 const KIND = "academy-test";
 const DAMAGED = "Сохранённые ответы повреждены";
 
@@ -92,14 +93,32 @@ function restore(read: AcademyTestRead, signature: string, { fields }: HiringDra
   return { testId, signature, answers, step };
 }
 
-/** Nothing where this version has not been begun. A draft that does not fit throws, and stays as it is. */
+/** The same answers had waited on the device, and the server has judged them since. */
+async function wasJudged({ testId, answers }: Attempt, { savedAt }: HiringDraft): Promise<boolean> {
+  const { confirmed = [] } = (await globalThis.TarkelPWA?.actionsSnapshot()) ?? {};
+  return confirmed.some(
+    ({ path, body, savedAt: judgedAt }) =>
+      path === SUBMIT_PATH &&
+      body.testId === testId &&
+      judgedAt >= savedAt &&
+      isCanonicallyEqual(body.answers, answers),
+  );
+}
+
+/**
+ * Nothing where this version has not been begun, or where its answers are handed in: that ends the draft. One that does
+ * not fit throws, and stays as it is.
+ */
 export async function readDraft(
   read: AcademyTestRead,
   signature: string,
-  { city }: DraftScope,
+  scope: DraftScope,
 ): Promise<Attempt | undefined> {
-  const draft = await globalThis.TarkelPWA?.readDeviceDraft(KIND, city, keyOf(signature));
-  return draft && restore(read, signature, draft);
+  const draft = await globalThis.TarkelPWA?.readDeviceDraft(KIND, scope.city, keyOf(signature));
+  const attempt = draft && restore(read, signature, draft);
+  if (!attempt || !(await wasJudged(attempt, draft))) return attempt;
+  await clearDraft(attempt, scope);
+  return undefined;
 }
 
 let writes: Promise<unknown> = Promise.resolve();

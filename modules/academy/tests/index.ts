@@ -1,5 +1,5 @@
 // The views "test" and "result". Only the server scores.
-import type { AcademyTestRead, AcademyTestResult, CertificateLink } from "../../../contracts/academy";
+import type { AcademyTestRead, AcademyTestResult } from "../../../contracts/academy";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { errorMessage } from "../../../lib/parse";
 import type { Academy, AcademyScreen } from "../frame/screen";
@@ -20,8 +20,6 @@ declare module "../frame/state" {
     testMessage?: string;
     /** The key of its submission in the outbox. */
     testWaiting?: string;
-    /** Named by a submission that had waited. */
-    testCertificates?: CertificateLink[];
     testResult?: { result: AcademyTestResult; read: AcademyTestRead };
   }
 }
@@ -44,7 +42,6 @@ const FRESH_ATTEMPT = {
   testSignature: undefined,
   testMessage: undefined,
   testWaiting: undefined,
-  testCertificates: undefined,
 };
 
 export function createTests(academy: Academy): AcademyScreen {
@@ -60,7 +57,6 @@ export function createTests(academy: Academy): AcademyScreen {
       answers,
       step: Math.max(0, Math.min(testStep, read.questions.length - 1)),
       message: state.testMessage,
-      certificates: state.testCertificates ?? [],
       mayQueue: isQueueable(read) && !host.state.portalAs,
       isWaiting: Boolean(state.testWaiting),
       isBusy: submissions.isBusy(),

@@ -1,4 +1,4 @@
-import type { AcademyQuestion, AcademyTestRead, CertificateLink } from "../../../contracts/academy";
+import type { AcademyQuestion, AcademyTestRead } from "../../../contracts/academy";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
@@ -15,8 +15,6 @@ interface ShownTest {
   answers: Answers;
   step: number;
   message?: string;
-  /** Issued for a submission that had waited. */
-  certificates: readonly CertificateLink[];
   /** Only where the server has granted it. */
   mayQueue: boolean;
   isWaiting: boolean;
@@ -93,16 +91,11 @@ function footHtml(shown: ShownTest): Html {
     }`;
 }
 
-function certificateHtml({ scope, title }: CertificateLink): Html {
-  return html`<button class="btn btn-block" type="button" data-acad-certificate="${scope}"><span>🏅 Открыть сертификат: ${typed(title)}</span></button>`;
-}
-
 export function academyTestHtml(shown: ShownTest): Html {
-  const { read, answers, step, message, certificates } = shown;
+  const { read, answers, step, message } = shown;
   const question = read.questions[step];
   return html`<article class="acad-test stack">
     ${message && html`<p class="card acad-said" role="status">${message}</p>`}
-    ${certificates.map(certificateHtml)}
     ${backHtml("module", "К модулю")}${titleHtml(read)}
     ${
       question

@@ -3,9 +3,8 @@ import type { AcademyTestRead } from "../../../contracts/academy";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord, asText } from "../../../lib/parse";
-import type { Answers, DraftScope } from "./draft";
+import { type Answers, type DraftScope, SUBMIT_PATH } from "./draft";
 
-export const SUBMIT_PATH = "/api/academy/test/submit";
 export const WAITING_TEXT =
   "Отправка сохранена · ожидает подключения и проверки сервером. Оценка, XP и новый сертификат появятся только после проверки сервером.";
 const OPERATION = "academy.test.submit";

@@ -1,16 +1,16 @@
 // The two ways to the server's verdict: at once, or through the device's outbox.
 import type { AcademyTestRead, AcademyTestResult } from "../../../contracts/academy";
-import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
-import { asNumber, asRecords, errorMessage } from "../../../lib/parse";
+import { errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { Academy } from "../frame/screen";
 import { captureLearner } from "../frame/transport";
 import { celebrateAcademy } from "./celebrate";
-import { type Attempt, clearDraft, draftScope, testSignature } from "./draft";
-import { discardRefused, queueTest, SUBMIT_PATH, WAITING_TEXT } from "./queue";
+import { type Attempt, clearDraft, draftScope, readDraft, SUBMIT_PATH, testSignature } from "./draft";
+import { discardRefused, queueTest, WAITING_TEXT } from "./queue";
 import { acceptsGaps } from "./unanswered";
 
 const KEPT =
@@ -115,8 +115,17 @@ export function createSubmissions(academy: Academy, desk: Desk) {
     // No later save may bring the draft back.
     if (state.test === read) state.testSignature = undefined;
     await tidyUp(read, saved, scope);
-    if (!isOpen()) return;
-    academy.open("result", { testResult: { result, read } });
+    if (isOpen()) showResult(read, result);
+  }
+
+  function showResult(read: AcademyTestRead, result: AcademyTestResult): void {
+    const testResult = { result, read };
+    // Whoever enters a check meanwhile is not disturbed there, and finds the result on coming back.
+    if (!document.getElementById("academyBody")?.getClientRects().length) {
+      Object.assign(state, { view: "result", testResult });
+      return;
+    }
+    academy.open("result", { testResult });
     if (result.passed && !academy.isQuiet()) celebrateAcademy(host, result);
   }
 
@@ -137,26 +146,25 @@ export function createSubmissions(academy: Academy, desk: Desk) {
     } else await send(check);
   }
 
-  function endingText({ scorePercent, passed }: Reply): string {
-    const certificates = passed
-      ? "Сертификаты обновлены сервером при выполнении всех условий курса."
-      : "Условия выдачи нового сертификата не выполнены.";
-    const score = `Сервер принял тест: ${asNumber(scorePercent)}%.`;
-    return [score, certificates, "Откройте тест заново для следующей попытки."].join(" ");
+  /** To read a draft whose answers are judged ends it. */
+  async function endDraft(read: AcademyTestRead): Promise<void> {
+    const scope = draftScope();
+    if (scope) await readDraft(read, await testSignature(read), scope);
   }
 
   /** However the waiting submission ends, the test can be sent again. */
   function hear(read: AcademyTestRead, write: FollowedWrite): void {
     if (write.state === "waiting") return;
-    const reply = write.state === "confirmed" ? write.reply : {};
-    if (reply.passed === true) markPassed(read.test.id, asNumber(reply.scorePercent));
+    const result = write.state === "confirmed" ? (write.reply as unknown as AcademyTestResult) : undefined;
+    if (result) warnOnFailure("[academy] the draft could not be ended", () => endDraft(read));
+    if (result?.passed) markPassed(read.test.id, result.scorePercent);
     if (state.test !== read || state.testWaiting !== write.key) return;
     state.testWaiting = undefined;
-    state.testCertificates = asRecords(reply.certificates).flatMap(({ scope, title }) =>
-      typeof scope === "string" && typeof title === "string" ? [{ scope, title }] : [],
-    );
-    if (write.state === "confirmed") desk.say(endingText(reply));
-    else if (write.state === "refused" && write.entry.conflict?.code === CHANGED_CODE) desk.say(CHANGED);
+    if (result) {
+      // No later save may bring the draft back.
+      state.testSignature = undefined;
+      if (state.view === "test") showResult(read, result);
+    } else if (write.state === "refused" && write.entry.conflict?.code === CHANGED_CODE) desk.say(CHANGED);
     else if (write.state === "refused") desk.say(`${write.message} · Ответы остались в тесте.`);
     else desk.say("Отправка удалена. Ответы остались в тесте.");
   }

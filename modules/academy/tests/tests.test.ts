@@ -153,10 +153,34 @@ test("answered without a network, a test waits on the device and is judged once 
   await expect.poll(() => toasts).toContain("Исходная попытка ожидает подтверждения сервера. Ответы сохранены.");
   expect(await globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
   setOnline(true);
-  await expect.poll(shown).toContain("Сервер принял тест: 100%.");
+  await expect.poll(shown).toContain("Тест сдан! 4 из 4 верно · Отличная работа +20 XP");
   expect(button("certificate")?.textContent).toContain("Подход к клиенту");
   expect(server.switches.requests({ path: SUBMIT })).toHaveLength(1);
   expect((await overview()).certificates).toHaveLength(1);
+});
+
+test("handed in through the device, a failed test shows its result too, and the next attempt begins empty", async () => {
+  const { server, testId, questions } = await prepare();
+  const { start } = await openTest(server, testId);
+  const handIn = async () => {
+    answer(questions, () => [0]);
+    await expect.poll(() => button("submit-later")?.disabled).toBe(false);
+    press("submit-later");
+  };
+  await handIn();
+  await expect.poll(shown).toContain("Ещё чуть-чуть");
+  press(`test="${testId}"`);
+  await expect.poll(shown).toContain("Вопрос 1 из 4");
+  expect([shown().includes("Ответы восстановлены"), await drafts()]).toEqual([false, []]);
+
+  // Whoever goes to their checks meanwhile finds the result on coming back.
+  await handIn();
+  globals.setPortalTab("checks");
+  await expect.poll(() => server.switches.requests({ path: SUBMIT })).toHaveLength(2);
+  await globals.setPortalTab("academy");
+  await expect.poll(shown).toContain("Ещё чуть-чуть");
+  await start();
+  expect(shown()).not.toContain("Ответы восстановлены");
 });
 
 test("a test that has changed is not judged: neither at once nor from the queue, which does not stay blocked", async () => {
@@ -181,7 +205,7 @@ test("a test that has changed is not judged: neither at once nor from the queue,
   await start();
   answer(questions);
   press("submit-later");
-  await expect.poll(shown).toContain("Сервер принял тест: 100%.");
+  await expect.poll(shown).toContain("Тест сдан!");
   expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
 // Every button of the editor, by its `data-dp-…` mark.
 import { closest } from "../../../lib/dom/dom";
+import { openRecord } from "../../../lib/screen/open-record";
 import { flush, retry } from "../autosave";
 import { resolveConflict } from "../conflict";
 import { editingField, fieldOf, rowElement } from "../editing";
@@ -52,6 +53,18 @@ async function openEmployee(state: DayPlanEditorState, employeeId: string): Prom
 async function leaveFor(state: DayPlanEditorState, room: PlanRoom, route: string): Promise<void> {
   if (!(await room.close()) || !isSameActor(state)) return;
   dispatchEvent(new CustomEvent("tarkel:network-open-city", { detail: { city: state.options.city, route } }));
+}
+
+async function moveShift(state: DayPlanEditorState, id: string, room: PlanRoom): Promise<void> {
+  const { city, date } = state.options;
+  if (!(await room.close()) || !isSameActor(state)) return;
+  await openRecord(state.host, {
+    route: "today",
+    city,
+    date: state.plan?.businessDate ?? date,
+    record: { kind: "shift", id },
+    isDeleted: false,
+  });
 }
 
 function managePoints(state: DayPlanEditorState): void {
@@ -151,6 +164,7 @@ const WHILE_EDITABLE: Actions = {
   "replacement-hint": commands.takeReplacementHint,
   "replace-confirm": commands.confirmReplacement,
   "calculate-confirm": commands.confirmCalculation,
+  "move-shift": moveShift,
   hiring: (state, _value, room) => leaveFor(state, room, "#interviews"),
   "point-toggle": togglePointList,
   "point-pick": (state, name) => state.pointPicker && choosePoint(state, state.pointPicker.id, name),

@@ -33,8 +33,15 @@ function searchTexts(items: unknown): PlanDirectory["pointSearch"] {
   return new Map(active.map(({ name, aliases }) => [asText(name), [name, aliases].flat().map(asText).join(" ")]));
 }
 
+function mainNames(items: unknown): PlanDirectory["mainNames"] {
+  const cards = asRecords(items).filter(({ mergedInto }) => !mergedInto);
+  const named = ({ name, aliases }: Record<string, unknown>) =>
+    [name, aliases].flat().map((own) => [inLowerCase(asText(own)), asText(name)] as const);
+  return new Map(cards.flatMap(named));
+}
+
 function directoryOf(state: DayPlanEditorState): PlanDirectory {
-  state.directory ??= { people: [], points: [], pointSearch: new Map(), canManagePoints: false };
+  state.directory ??= { people: [], points: [], pointSearch: new Map(), mainNames: new Map(), canManagePoints: false };
   return state.directory;
 }
 
@@ -55,6 +62,7 @@ export async function loadPoints(state: DayPlanEditorState, canContinue = () => 
     const lists = directoryOf(state);
     lists.points = normalizePoints(reply);
     lists.pointSearch = searchTexts(reply.items);
+    lists.mainNames = mainNames(reply.items);
     lists.canManagePoints = asRecord(reply.capabilities).manage === true;
     state.pointsLoadedAt = Date.now();
     isFresh = reply.offlineSavedAt === undefined;

@@ -64,11 +64,12 @@ function clockText(minutes: number): string {
   return minutes >= DAY_MINUTES ? `${time} (+1 день)` : time;
 }
 
-/** In the order of first appearance, each under its first spelling. */
-export function pointGroups(outings: readonly Outing[]): PointGroup[] {
+/** In the order of first appearance, each under its main name or else its first spelling. */
+export function pointGroups(outings: readonly Outing[], mainNames?: ReadonlyMap<string, string>): PointGroup[] {
   const groups = new Map<string, { name: string; members: Outing[] }>();
   for (const outing of outings) {
-    const name = outing.point.trim() || "Без точки";
+    const typed = outing.point.trim() || "Без точки";
+    const name = mainNames?.get(inLowerCase(typed)) ?? typed;
     const group = groups.get(inLowerCase(name)) ?? { name, members: [] };
     group.members.push(outing);
     groups.set(inLowerCase(name), group);

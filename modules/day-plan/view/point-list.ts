@@ -68,7 +68,8 @@ export function positionPointList(state: DayPlanEditorState): void {
 }
 
 export function pointsSummaryHtml(state: LoadedEditor): HtmlValue {
-  const groups = pointGroups(state.plan.roster.filter(isActiveRow).map((row) => shownValues(state, row)));
+  const rows = state.plan.roster.filter(isActiveRow).map((row) => shownValues(state, row));
+  const groups = pointGroups(rows, state.directory?.mainNames);
   if (!groups.length) return false;
   const buttons = groups.map(
     ({ name, ids, label, unknown }) => html`<button class="dp-choice" type="button" data-dp-point-row="${ids[0]}">

@@ -28,7 +28,7 @@ import {
 } from "./parts";
 import { comboboxMarks, pointListId } from "./point-list";
 import { hasDetails, rowDetails } from "./row-details";
-import { isAbsent, isUnlinkedRow, replacementAllowed, shownValues } from "./row-values";
+import { isAbsent, isUnlinkedRow, otherPoint, replacementAllowed, shownValues } from "./row-values";
 
 interface RowView {
   row: DayPlanRosterRow;
@@ -102,6 +102,7 @@ function timeHtml(view: RowView): Html {
 function pointHtml(view: RowView): Html {
   const { row, state, label, shown, isEnabled } = view;
   const marks = comboboxMarks(state, row.id);
+  const present = otherPoint(state, row, shown.point);
   const field = inputHtml("locationName", shown.point, {
     maxlength: 120,
     placeholder: "Выберите или напишите точку",
@@ -117,6 +118,12 @@ function pointHtml(view: RowView): Html {
     </div>
     ${theirsNoteHtml(state, row.id, "locationName")}
     <small class="note tone-warn" data-dp-point-warning${marksHtml({ hidden: shown.point.trim() !== "" })}>Точка не указана</small>
+    ${
+      isEnabled &&
+      present &&
+      html`<small class="note tone-warn"><span>Уже на работе</span>: ${typed(present)}</small>
+        <button class="dp-link" type="button" data-dp-move-shift="${row.actual.workShiftId}">Добавить смену точки${icon("arrow-up-right")}</button>`
+    }
     ${isEnabled && state.pointsError && html`<button class="dp-link" type="button" data-dp-directory>Повторить загрузку точек</button>`}
   </div>`;
 }

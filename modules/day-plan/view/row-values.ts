@@ -1,6 +1,7 @@
 import type { DayPlanRosterRow } from "../../../contracts/day-plan";
 import { type DayPlanEditorState, rowValue } from "../state";
 import { major } from "../values";
+import { inLowerCase } from "./parts";
 
 /** What a row's fields show: its draft over its record. */
 export function shownValues(state: DayPlanEditorState, row: DayPlanRosterRow) {
@@ -27,6 +28,14 @@ export function isAbsent(row: DayPlanRosterRow): boolean {
   const hasGoneOut = [row.outcome, row.automaticStatus?.code].some((code) => code === "started" || code === "finished");
   const hasShift = actual?.started || actual?.workShiftId || actual?.workShiftIds?.length;
   return row.outcome !== "replaced" && !hasGoneOut && !hasShift;
+}
+
+/** Where somebody at work stands, if that is not where the row says: a plan moves nobody who has gone out. */
+export function otherPoint({ directory }: DayPlanEditorState, row: DayPlanRosterRow, point: string): string {
+  const nameOf = (name: string) => directory?.mainNames.get(inLowerCase(name)) ?? name;
+  const { shiftPoint = "" } = row.actual ?? {};
+  const isThere = inLowerCase(nameOf(shiftPoint)) === inLowerCase(nameOf(point.trim()));
+  return row.automaticStatus?.code === "started" && !isThere ? shiftPoint : "";
 }
 
 /** Only somebody who is named. */

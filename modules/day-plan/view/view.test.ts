@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
+import { TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import {
   COMMANDS,
@@ -67,6 +68,20 @@ test("a point is found by a variant of its name and chosen with the keys", async
   expect([fieldOf(first.id, "locationName").value, focusedName()]).toEqual(["Парк «Сосны»", "minimumTarget"]);
   await saysStatus(SAVED);
   expect((await savedRow(first)).locationName).toBe("Парк «Сосны»");
+});
+
+test("who is at work already is not moved by the plan, which leads to their shift", async () => {
+  await onLaptop();
+  const { colleague, openPlan } = await mountEditor("manager", undefined, TEST_DATE);
+  const { row } = await colleague.rowOf("Анна Ветрова");
+  const point = `[data-dp-row="${row.id}"] .dp-point`;
+  await openPlan();
+  expect(textOf(point)).not.toContain("Уже на работе");
+  await userEvent.fill(fieldOf(row.id, "locationName"), "Причал");
+  await userEvent.tab();
+  await shows(point, `Уже на работе: ${row.actual.shiftPoint}`);
+  await press(`move-shift="${row.actual.workShiftId}"`);
+  await expect.poll(() => find<HTMLDialogElement>("").open).toBe(false);
 });
 
 test("lists that failed say so and are read again", async () => {

@@ -4,6 +4,7 @@ import type { OutboxEntry, OutboxKind, WriteBody } from "../../../contracts/outb
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { pwa } from "../outbox";
+import { reminderScope } from "../outbox/rights";
 
 const REMOVE = { name: "Убрать отклонённое предложение" };
 const CITY = "severogorsk";
@@ -83,8 +84,7 @@ test("a reminder that was changed elsewhere says when it comes by its city's clo
   const { place } = await mountOffline("manager");
   const current = { text: "Касса", nextFireUtc: "2026-07-18 06:00", tzOffsetMin: -180 };
   const refusal = { status: "failed", lastError: "Уже изменено", conflict: { current } } as const;
-  const personalScope = globalThis.TarkelOfflineResources?.scope();
-  const meta = { kind: "reminder-edit", personalScope } as const;
+  const meta = { kind: "reminder-edit", personalScope: reminderScope() } as const;
   await store("reminder-edit", "/api/reminders/7", { text: "Сдать кассу" }, { ...refusal, meta });
   place.dataset.offlineKind = "reminders";
   await pwa.renderWaitingActions(place);

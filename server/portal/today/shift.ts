@@ -30,7 +30,7 @@ export function hasStarted(day: Day, { fields }: Shift): boolean {
   return fields.revenue > 0 || hasCome(day, fields.start_time);
 }
 
-function presentPoint(day: Day, { fields }: Shift): string {
+export function presentPoint(day: Day, { fields }: Shift): string {
   const moved = fields.route_points.findLast(({ starts_at }) => hasCome(day, starts_at));
   return (moved ?? fields).location_name;
 }
