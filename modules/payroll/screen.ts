@@ -9,6 +9,7 @@ import { patch } from "../../lib/dom/patch";
 import { decadeOf, isMonthIso, payrollRange } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { leftToPay } from "../../lib/domain/payouts";
+import { roomForSums } from "../../lib/domain/usual-money";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { keepFinanceGround } from "../../lib/net/finance-ground";
@@ -113,6 +114,7 @@ export default defineScreen({
             })
           : html``,
       );
+      page.style.setProperty("--sums", String(roomForSums(host.city.currency())));
       globals.layoutSweep("payroll");
       if (report?.rows.length) void globals.sweepTableColumns();
     }

@@ -5,8 +5,8 @@ import { findInSight } from "../../lib/dom/in-sight";
 import { topDialog } from "../../lib/dom/modal-dialog";
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
-/** What a screen is opened for. */
-const TOTALS = ".figure, .figure-hero";
+/** What a screen is opened for, and what it says itself over the top bar. */
+const TOTALS = ".figure, .figure-hero, [data-uncovered]";
 /** Also a colleague's value under one's own: a message sends people there. */
 const SAVE_STATES = "#saveState, #saveState > span, [data-save-state], .field-theirs";
 
@@ -38,6 +38,17 @@ function isInWindow({ top, bottom, height }: DOMRect): boolean {
   return !height || (bottom >= 0 && top <= innerHeight);
 }
 
+/** Of the field in use, to which a message may have led: without its name nobody knows what to type. */
+function boxWithName(element: Element): DOMRect {
+  const box = element.getBoundingClientRect();
+  const name =
+    element.matches("input:focus, select:focus, textarea:focus") && (element as HTMLInputElement).labels?.[0];
+  if (!name) return box;
+  const { left, right, top, bottom } = name.getBoundingClientRect();
+  const [x, y] = [Math.min(box.left, left), Math.min(box.top, top)];
+  return new DOMRect(x, y, Math.max(box.right, right) - x, Math.max(box.bottom, bottom) - y);
+}
+
 function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
   const layer = topDialog() ?? [...document.querySelectorAll(".cold-workspace")].at(-1);
@@ -51,9 +62,10 @@ function obstaclesInView(): Obstacle[] {
     rows.set(row, isNear);
     // To measure a control in a card far from the window is to lay that card out, one card after another.
     if (!isNear || element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
-    const { left, right, top, bottom, width } = element.getBoundingClientRect();
+    const { left, right, top, bottom, width } = boxWithName(element);
     // A list goes on behind the top bar.
-    const edge = !layer && element.closest("main.screens") ? Math.max(0, barEnd) : 0;
+    const edge =
+      !layer && element.closest("main.screens") && !element.closest("[data-uncovered]") ? Math.max(0, barEnd) : 0;
     if (!width || bottom < edge || top > innerHeight) return [];
     const box = {
       left: element.id === "saveState" ? left - BADGE_GROWTH : left,

@@ -33,13 +33,13 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   const isShown = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && !isHidden(element);
 
-  const sticks = lookUp((link) => /fixed|sticky/.test(getComputedStyle(link).position) || undefined);
+  const pinned = lookUp((link) => (/fixed|sticky/.test(getComputedStyle(link).position) ? link : undefined));
 
   /** Words, and the buttons and icons that would hide one. */
   const drawn: { element: Element; isWord: boolean; left: number; right: number; top: number; bottom: number }[] = [];
 
   function addDrawn(element: Element, box: DOMRect, isWord = false): void {
-    if (sticks(element) || !element.checkVisibility({ contentVisibilityAuto: true })) return;
+    if (pinned(element) || !element.checkVisibility({ contentVisibilityAuto: true })) return;
     // A line is higher than its letters.
     const air = isWord ? box.height / 4 : 1;
     let { left, right } = box;
@@ -84,12 +84,48 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     if (document.elementsFromPoint(x, y).includes(holder)) faults.add(`${nameOf(holder)} lies under ${nameOf(floats)}`);
   }
 
+  /** A number that ends at an edge, or under a column that stays, reads as a smaller one. */
+  function checkNumber(text: string, { left, right, top, bottom }: DOMRect, holder: Element): void {
+    const y = (top + bottom) / 2;
+    if (!/\d/.test(text) || right - left < 8 || y < 0 || y > innerHeight) return;
+    // A finger moves a wide table.
+    if (leastTarget >= 44 && frameOf(holder)?.scrolls) return;
+    const [start, end] = [left + 2, right - 2].map((x) => {
+      const cover = document.elementFromPoint(x, y);
+      const pin = cover && pinned(cover);
+      return document.elementsFromPoint(x, y).includes(holder) && (!pin || pin.contains(holder));
+    });
+    if (start !== end) faults.add(`"${text}" shows in part in ${nameOf(holder)}`);
+  }
+
+  const pen = document.createElement("canvas").getContext("2d");
+
+  /** What is typed is no text of the page, so its place follows from the field's. */
+  function checkTyped(field: HTMLInputElement): void {
+    const { value } = field;
+    if (!pen || !/^[\d\s−-]*\d$/.test(value) || !/text|search|tel|number/.test(field.type)) return;
+    const { font, textAlign, paddingLeft, paddingRight, color } = getComputedStyle(field);
+    // Another element shows what stands in it.
+    if (/, 0\)/.test(color)) return;
+    pen.font = font;
+    const { width } = pen.measureText(value);
+    const box = field.getBoundingClientRect();
+    const [from, to] = [box.left + 1 + Number.parseFloat(paddingLeft), box.right - 1 - Number.parseFloat(paddingRight)];
+    if (width > to - from + 1)
+      faults.add(`"${value}" is longer than its field in ${nameOf(field.parentElement ?? field)}`);
+    const left = /right|end/.test(textAlign) ? to - width : textAlign === "center" ? (from + to - width) / 2 : from;
+    const place = new DOMRect(left, box.top, width, box.height);
+    checkNumber(value, place, field);
+    addDrawn(field, place, true);
+  }
+
   function checkWord(word: string, lines: DOMRect[], holder: Element): void {
     const [first, last] = [lines[0], lines.at(-1)];
     if (!first?.width || !last) return;
     if (last.top >= first.bottom - 4) faults.add(`"${word}" breaks in ${nameOf(holder)}`);
     if (isCut(first, holder)) faults.add(`"${word}" is cut in ${nameOf(holder)}`);
     checkCover(first, holder);
+    checkNumber(word, first, holder);
     addDrawn(holder, first, true);
   }
 
@@ -116,7 +152,17 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     }
   }
 
+  for (const heading of root.querySelectorAll("h1, h2, h3, h4")) {
+    const { scrollHeight, clientHeight, scrollWidth, clientWidth } = heading;
+    const isClipped = getComputedStyle(heading).overflowX !== "visible" && isShown(heading);
+    if (isClipped && (scrollHeight > clientHeight + 2 || scrollWidth > clientWidth + 1))
+      faults.add(`the end of ${nameOf(heading)} is left out`);
+  }
+
   for (const strip of root.querySelectorAll(".strip")) {
+    // A phone's tiles are swiped, upright and sideways.
+    if (width > 760 && innerHeight > 480 && isShown(strip) && strip.scrollWidth > strip.clientWidth + 1)
+      faults.add(`figures of ${nameOf(strip)} lie behind its edge`);
     const tiles = [...strip.querySelectorAll(".tile")].filter(isShown).map((tile) => tile.getBoundingClientRect());
     const isBelow = (tile?: DOMRect, before?: DOMRect) => tile && before && tile.top >= before.bottom;
     const [last, before, third] = tiles.toReversed();
@@ -128,6 +174,7 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     if (!isShown(control) || control.ariaHidden === "true") continue;
     const [across, down] = targetSize(control).map(Math.round);
     if (Math.min(across ?? 0, down ?? 0) < leastTarget) faults.add(`${nameOf(control)} is ${across}×${down}`);
+    if (control instanceof HTMLInputElement) checkTyped(control);
     const box = control.getBoundingClientRect();
     if (isCut(box, control)) faults.add(`${nameOf(control)} sticks out`);
     checkCover(box, control);

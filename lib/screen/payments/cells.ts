@@ -2,6 +2,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../dom/html";
 import { icon } from "../../dom/icon";
+import { type Tone, toneClass } from "../look/tone";
 import "./cells.css";
 
 export function markIcon(isMade: boolean): Html {
@@ -11,6 +12,11 @@ export function markIcon(isMade: boolean): Html {
 /** Never the waiting clock: money that was sent must not look unsent. */
 export function unknownMarkHtml(hint = "Отметка ещё не проверена"): Html {
   return html`<span class="ship-unknown" title="${hint}">—</span>`;
+}
+
+/** Words under an amount. Where they would widen its column, «!» stands for them, and says them when asked. */
+export function footnoteHtml(text: string, tone?: Tone): Html {
+  return html`<small class="footnote says-hint ${toneClass(tone)}" data-hint="${text}">${text}</small>`;
 }
 
 /** What a person says by pressing the switch of a day's payment. */

@@ -11,7 +11,7 @@ import { html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { formatNumber } from "../../domain/money";
 import { bindActions } from "../actions";
-import { attachButtonHtml, markIcon, pressOf, unknownMarkHtml } from "./cells";
+import { attachButtonHtml, footnoteHtml, markIcon, pressOf, unknownMarkHtml } from "./cells";
 import { createMarkSwitch } from "./mark-switch";
 import { PAYOUTS_PATH } from "./payouts";
 import { openScopedReceipts } from "./receipts";
@@ -66,7 +66,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     }
     const paidBefore = load?.invalidated[date];
     const needsReview = paidBefore !== undefined;
-    const figure = html`<b>${formatNumber(amount ?? 0)}${needsReview && html`<small class="tone-warn">выплачено ${formatNumber(paidBefore)}</small>`}</b>`;
+    const figure = html`<b>${formatNumber(amount ?? 0)}${needsReview && footnoteHtml(`выплачено ${formatNumber(paidBefore)}`, "warn")}</b>`;
     const count = load?.receipts[date]?.count;
     return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
       class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">

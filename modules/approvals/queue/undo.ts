@@ -23,8 +23,8 @@ interface Entry {
 
 function entryHtml({ id, item, decision }: Entry): Html {
   const isRejected = decision === "rejected";
-  return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}"${rowName(moneyOf(item), item.cityTitle)} style="--life:${APVB_UNDO_MS}ms">
-    <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b> · ${typed(item.cityTitle)}</p>
+  return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}" data-uncovered${rowName(moneyOf(item), item.cityTitle)} style="--life:${APVB_UNDO_MS}ms">
+    <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b><span class="apvb-undo-city"> · ${typed(item.cityTitle)}</span></p>
     ${buttonHtml({ label: "Отменить", icon: "undo-2", isSmall: true, marks: { "data-apvb-undo": id, "data-requires-write": true } })}
     <span class="apvb-undo-life" aria-hidden="true"></span>
   </div>`;

@@ -72,7 +72,8 @@ function rowHtml(card: Card, className: string, cells: readonly Html[]): Html {
   const { date, amount, comment } = record;
   const name = [formatDayShort(date), `${moneyText(amount)} ${currencySign(card.currency)}`, comment].filter(Boolean);
   const marks = { "data-key": record.id, "data-id": record.id, "data-kind": record.kind, "data-saving": draft && "1" };
-  return html`<article class="board-row expense-card ${className} ${states}"${rowName(name.join(" · "))}${marksHtml(marks)}><div class="board-line">
+  const room = { style: `--sign:${currencySign(card.currency).length}` };
+  return html`<article class="board-row expense-card ${className} ${states}"${rowName(name.join(" · "))}${marksHtml({ ...marks, ...room })}><div class="board-line">
     ${cells}<div class="exp-approval">${approvalHtml(card)}</div>
     <div class="exp-delete on-hover">${mayWrite && actionHtml("delete", "Удалить расход", "trash-2")}</div>
   </div></article>`;

@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { marksHtml } from "../../../lib/dom/marks";
-import { sumOf } from "../../../lib/domain/money";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { hasCode, sumOf } from "../../../lib/domain/money";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { type City, hasPlan, isFuturePlan, reasonsFor } from "../cities";
 import { formatCount, money } from "../format";
@@ -44,8 +44,9 @@ function sums(
   return {
     body: html`<div class="network-totals">${currencies.map((currency) => {
       const { amount, caption } = sumUp(cities.filter((city) => city.currency === currency));
+      const sum = money(amount, currency);
       const marks = { "data-network-money": kind, "data-currency": currency, "data-amount-minor": amount ?? "" };
-      return html`<div class="network-total" data-key="${currency}"><strong class="figure"${marksHtml(marks)}>${money(amount, currency)}</strong>${caption && html`<span class="note">${caption}</span>`}</div>`;
+      return html`<div class="network-total" data-key="${currency}"><strong class="${classes("figure", hasCode(sum) && "has-code")}"${marksHtml(marks)}>${sum}</strong>${caption && html`<span class="note">${caption}</span>`}</div>`;
     })}</div>`,
   };
 }

@@ -4,6 +4,7 @@ import type { Marks as CellMarks } from "../../../lib/dom/marks";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { formatNumber } from "../../../lib/domain/money";
 import type { LedgerColumn } from "../../../lib/screen/look/ledger";
+import { footnoteHtml } from "../../../lib/screen/payments/cells";
 import type { Marks } from "../marks";
 import { type Day, type Figures, penaltyNote } from "../month/model";
 import type { Notes } from "../notes";
@@ -35,7 +36,7 @@ function dateHtml({ date }: Day): Html {
 export function transferHtml(figures: Figures): HtmlValue {
   const note = penaltyNote(figures);
   if (!note) return figures.transfer;
-  return html`<span class="summary-noted">${formatNumber(figures.transfer)}<small>${note}</small></span>`;
+  return html`<span class="summary-noted">${formatNumber(figures.transfer)}${footnoteHtml(note)}</span>`;
 }
 
 /** Shifts' bonuses have no column here. They are too frequent to stand in every second row; the rail has the month's. */
