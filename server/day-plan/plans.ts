@@ -2,28 +2,20 @@
 import type { WorkShiftFields } from "../../contracts/workday-api";
 import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
-import { cityRecords } from "../ground/records";
 import { type City, cardOfPerson } from "../ground/world";
 import { employeeIdOf, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { businessDate, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
-import { activeRows, isFirstDay, nameOfRow, type Plan, type PlannedDay, type Row } from "./records";
+import { activeRows, isFirstDay, nameOfRow, type Plan, type PlannedDay, plansOf, type Row } from "./records";
 import { seedPlan } from "./seed";
 import { upToDate } from "./sources";
 import { mentorsOf } from "./summary";
-
-const plansOf = cityRecords(() => new Map<string, Plan>());
 
 export function planOf(city: City, date: string): Plan {
   const plan = plansOf(city).get(date) ?? seedPlan(city, date);
   plansOf(city).set(date, plan);
   return plan;
-}
-
-/** Those that have been asked for. */
-export function knownPlans(city: City): Plan[] {
-  return [...plansOf(city).values()];
 }
 
 /** For reading only, as `peekDay` is. */

@@ -1,5 +1,6 @@
 // Who is to go out on a date. The city's target is not here: it is the workday's own `plan`.
 import type { DayPlanOutcome, DayPlanRiskLevel, DayPlanRoleKind } from "../../contracts/day-plan";
+import { cityRecords } from "../ground/records";
 import { type City, cardOfPerson } from "../ground/world";
 import type { Day } from "../workday/records";
 
@@ -56,6 +57,13 @@ export interface PlannedDay {
   city: City;
   plan: Plan;
   day: Day;
+}
+
+/** By date. `planOf` makes those that nobody has asked for yet. */
+export const plansOf = cityRecords(() => new Map<string, Plan>());
+
+export function knownPlans(city: City): Plan[] {
+  return [...plansOf(city).values()];
 }
 
 export function emptyPlan(city: City, date: string): Plan {

@@ -1,6 +1,6 @@
 // The first day of whoever was hired from an interview: a row of the day plan, and later a question.
 import { addDaysIso } from "../../lib/domain/dates";
-import { knownPlans } from "../day-plan/plans";
+import { knownPlans } from "../day-plan/records";
 import type { Offer } from "../day-plan/sources";
 import type { City } from "../ground/world";
 import { employeeIdOf } from "../pay/day-people";
