@@ -36,6 +36,13 @@ function stopHtml({ id, point }: Stop, index: number): Html {
   </li>`;
 }
 
+/** A point that was chosen without a time looks like a move, but is none. */
+function noteHtml(moves: readonly Stop[]): Html {
+  return moves.some(({ point }) => point.location_name.trim() && !point.starts_at.trim())
+    ? html`<p class="note tone-warn">Укажи время: без него точка не сменится</p>`
+    : html`<p class="note">Чек ровно во время смены относится новой точке</p>`;
+}
+
 export function routeTimelineHtml(row: WorkdayRow): Html {
   const moves = stopsOf(row).slice(0, MAX_ROUTE_MOVES);
   const place = row.location.trim();
@@ -48,7 +55,7 @@ export function routeTimelineHtml(row: WorkdayRow): Html {
       </li>
       ${moves.map(stopHtml)}
     </ol>
-    ${moves.length > 0 && html`<p class="note">Чек ровно во время смены относится новой точке</p>`}
+    ${moves.length > 0 && noteHtml(moves)}
     ${
       mayEdit() &&
       moves.length < MAX_ROUTE_MOVES &&
