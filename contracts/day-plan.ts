@@ -130,8 +130,8 @@ export interface DayPlanRosterRow {
     started: boolean;
     workShiftId: string | null;
     workShiftIds: string[];
-    /** Where the person's one shift is now. */
-    shiftPoint?: string;
+    /** Where the person's one shift is now, and then all its points. */
+    shiftPoints?: string[];
     matchStatus: DayPlanMatch;
     revenueMinor: number;
     checksCount: number;

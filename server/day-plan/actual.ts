@@ -82,8 +82,11 @@ export function actualOf(day: Day, shifts: readonly Shift[]): DayPlanRosterRow["
   const workShiftIds = shifts.map(({ id }) => id);
   const started = progressOf(day, shifts) !== "not_started";
   const [shift, another] = shifts;
-  const shiftPoint = shift && !another ? presentPoint(day, shift) : "";
-  return { started, workShiftId: shift?.id ?? null, workShiftIds, shiftPoint, ...takingsOf(day, shifts) };
+  const shiftPoints =
+    shift && !another
+      ? [presentPoint(day, shift), ...[shift.fields, ...shift.fields.route_points].map((stop) => stop.location_name)]
+      : [];
+  return { started, workShiftId: shift?.id ?? null, workShiftIds, shiftPoints, ...takingsOf(day, shifts) };
 }
 
 export function unplannedExits({ city, plan, day }: PlannedDay): DayPlanUnplannedExit[] {

@@ -282,7 +282,7 @@ test("a photographer sees their own row as their personal plan, and at work the 
   const own = server.api("photographer");
   const { location } = (await own.get<{ shift: PortalHomeShift }>("/api/my/home")).body.shift;
   await patch(ANNA, { minimumTargetMinor: 250_000, locationName: "Причал" });
-  expect([location === "Причал", (await rowOf(ANNA)).row.actual.shiftPoint]).toEqual([false, location]);
+  expect([location === "Причал", (await rowOf(ANNA)).row.actual.shiftPoints?.[0]]).toEqual([false, location]);
   const { body } = await own.get<PortalEarningsLive>("/api/my/earnings-live");
   expect(body.personalPlan).toMatchObject({
     effectiveTargetMinor: 1_200_000,

@@ -30,12 +30,13 @@ export function isAbsent(row: DayPlanRosterRow): boolean {
   return row.outcome !== "replaced" && !hasGoneOut && !hasShift;
 }
 
-/** Where somebody at work stands, if that is not where the row says: a plan moves nobody who has gone out. */
+/** Where somebody at work stands, if their shift never comes to the row's point: a plan moves nobody who has gone out. */
 export function otherPoint({ directory }: DayPlanEditorState, row: DayPlanRosterRow, point: string): string {
   const nameOf = (name: string) => directory?.mainNames.get(inLowerCase(name)) ?? name;
-  const { shiftPoint = "" } = row.actual ?? {};
-  const isThere = inLowerCase(nameOf(shiftPoint)) === inLowerCase(nameOf(point.trim()));
-  return row.automaticStatus?.code === "started" && !isThere ? shiftPoint : "";
+  const { shiftPoints = [] } = row.actual ?? {};
+  const planned = inLowerCase(nameOf(point.trim()));
+  const isOnTheWay = shiftPoints.some((name) => inLowerCase(nameOf(name)) === planned);
+  return row.automaticStatus?.code === "started" && !isOnTheWay ? (shiftPoints[0] ?? "") : "";
 }
 
 /** Only somebody who is named. */

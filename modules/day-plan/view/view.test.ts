@@ -72,15 +72,20 @@ test("a point is found by a variant of its name and chosen with the keys", async
 
 test("who is at work already is not moved by the plan, which leads to their shift", async () => {
   await onLaptop();
-  const { colleague, openPlan } = await mountEditor("manager", undefined, TEST_DATE);
+  const { server, colleague, openPlan } = await mountEditor("manager", undefined, TEST_DATE);
+  const id = (await colleague.rowOf("Анна Ветрова")).row.actual.workShiftId;
+  // She began where she was planned and has moved on since, which is no fault of the plan's.
+  const route_points = [{ location_name: "Сквер у фонтана", starts_at: "11:30" }];
+  const body = { city: "severogorsk", date: TEST_DATE, id, route_points };
+  expect((await server.api("admin").post("/api/work-day/shift", body)).status).toBe(200);
   const { row } = await colleague.rowOf("Анна Ветрова");
   const point = `[data-dp-row="${row.id}"] .dp-point`;
   await openPlan();
   expect(textOf(point)).not.toContain("Уже на работе");
   await userEvent.fill(fieldOf(row.id, "locationName"), "Причал");
   await userEvent.tab();
-  await shows(point, `Уже на работе: ${row.actual.shiftPoint}`);
-  await press(`move-shift="${row.actual.workShiftId}"`);
+  await shows(point, "Уже на работе: Сквер у фонтана");
+  await press(`move-shift="${id}"`);
   await expect.poll(() => find<HTMLDialogElement>("").open).toBe(false);
 });
 
