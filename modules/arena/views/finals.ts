@@ -48,7 +48,7 @@ export function entryRowHtml({ key, kind, title, notes, end, marks }: EntryRow):
   return html`<li class="duel-entry" data-key="${key}"${marksHtml(marks)}>
     <span class="duel-entry-kind">${icon(KINDS[kind].icon)}</span>
     <div class="duel-entry-text"><b>${title}</b>${notes.map((note) => html`<span class="note">${note}</span>`)}</div>
-    <div class="duel-entry-end"${rowName(title)}>${end}</div>
+    <div class="duel-entry-end"${rowName(title, notes[0])}>${end}</div>
   </li>`;
 }
 
