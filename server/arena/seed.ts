@@ -154,21 +154,27 @@ function seedFinals(world: World, seeder: Seeder): Duel[] {
   });
 }
 
-/** Two who took the same in half an hour that is over. */
-function seedTie(seeder: Seeder, city: City, minutesAgo = 45): Duel[] {
-  const from = city.world.startedAt - minutesAgo * MINUTE_MS;
+/** Two who took the same in half an hour that is over: today, or on the last day on which two had sold by then. */
+function seedTie(seeder: Seeder, city: City): Duel[] {
   const terms = { durationMinutes: 30, stakeAmount: 250 };
-  const placed = seeder
-    .start("photo_group", seeder.photographers(city), from, terms)
-    .flatMap((all) => standingsOf(all, seeder.source));
-  const scores = placed.map(({ score }) => score).sort((a, b) => b - a);
-  const shared = scores.find((score, place) => scores[place + 1] === score);
-  // At the latest before the first check of the day everybody is level.
-  if (shared === undefined && placed.length) return seedTie(seeder, city, minutesAgo + 15);
-  const equals = placed.filter(({ score }) => score === shared).map(({ side }) => side);
-  const tie = seeder.start("photo_pair", equals.slice(0, 2), from, terms);
-  for (const duel of tie) freeze(duel, duel.window?.to ?? from, seeder.source);
-  return tie;
+  for (let daysBack = 0; daysBack <= 2; daysBack++) {
+    const date = addDaysIso(city.seed.today, -daysBack);
+    const photographers = seeder.photographers(city, date);
+    const last = Math.min(city.world.startedAt - 45 * MINUTE_MS, momentOn(city, date, "19:15"));
+    for (let from = last; from > momentOn(city, date, "11:00"); from -= 15 * MINUTE_MS) {
+      const placed = seeder
+        .start("photo_group", photographers, from, terms)
+        .flatMap((all) => standingsOf(all, seeder.source));
+      const scores = placed.map(({ score }) => score).sort((a, b) => b - a);
+      const shared = scores.find((score, place) => score > 0 && scores[place + 1] === score);
+      if (shared === undefined) continue;
+      const equals = placed.filter(({ score }) => score === shared).map(({ side }) => side);
+      const tie = seeder.start("photo_pair", equals.slice(0, 2), from, terms);
+      for (const duel of tie) freeze(duel, duel.window?.to ?? from, seeder.source);
+      return tie;
+    }
+  }
+  return [];
 }
 
 function seedLive(world: World, seeder: Seeder): Duel[] {
