@@ -13,6 +13,7 @@ import { type City, utcTime, type World } from "../ground/world";
 import { stockOf, unitsOf } from "../inventory/records";
 import { dayOf } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
+import { checkTrail } from "../workday/trails";
 import { type Finding, findingsOf } from "./findings";
 import { maySeeCase, reviewUnder, statusOf } from "./reviews";
 
@@ -61,7 +62,7 @@ function busyDayBack(place: Place, back: number): Day {
 }
 
 function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | undefined, share: number, reason = "") {
-  const revenue = Math.round((shift?.fields.revenue ?? 0) * share);
+  const revenue = Math.round(((shift?.fields.revenue ?? 0) * share) / 50) * 50;
   return send(keeper, "POST /api/work-day/shift", { ...idOf(day), id: shift?.id, revenue, reason });
 }
 
@@ -117,6 +118,20 @@ const lateExpense = (place: Place) =>
     const expense = { category: "Прочее", comment: "Такси с оборудованием", amount: 750 * place.city.seed.moneyScale };
     return send(place.keeper, "POST /api/expenses", { ...idOf(dayBack(place, 6)), ...expense });
   });
+
+/** The running day begins with a check that was entered twice, and its history tells who deleted it. */
+const doubleCheck = (place: Place): Step[] => {
+  const day = dayBack(place, 0);
+  const { world } = place.city;
+  const account = world.accounts.find(({ login }) => login === place.keeper);
+  return day.checks.flatMap((check) => {
+    const { voided } = check;
+    if (!voided || !account) return [];
+    const note = { action: "check.delete", reason: voided.reason } as const;
+    const run = async () => checkTrail.removed({ world, account, source: "crm" }, { day, check }, note, () => {});
+    return { at: voided.at, run };
+  });
+};
 
 const lostStock = (place: Place) =>
   stepOn(place, 6, "15:40", async ({ send }) => {
@@ -242,7 +257,7 @@ function decisions(world: World, place: Place): Step[] {
 
 /** What has happened in each city, by its place in the network. */
 const STORIES: ((place: Place) => Step | Step[])[][] = [
-  [lateExpense, leftWithGear],
+  [lateExpense, leftWithGear, doubleCheck],
   [lateChecks],
   [returnedMoney],
   [lostStock],
