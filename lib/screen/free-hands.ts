@@ -48,7 +48,7 @@ addEventListener(
     if (takesText(target)) return comeToField();
     endTyping();
     // An answer leads back to where the person was.
-    if (!isQuestionOpen()) pressedAt = performance.now();
+    pressedAt = isQuestionOpen() ? Number.NEGATIVE_INFINITY : performance.now();
   },
   true,
 );
