@@ -18,6 +18,7 @@ import { fixStakesAtStart, freeze } from "./stakes";
 /** How many days back the finished season began, and the active one. */
 const SEASON_STARTS = { finished: 60, active: 24 };
 
+const FIRST_SHIFT = "11:00";
 const PAST_DUELS = 42;
 /** The place of the city of each past duel in turn; the default city plays most. */
 const HOSTS = [0, 1, 0, 2, 0, 4, 0, 1, 3, 0];
@@ -161,7 +162,7 @@ function seedTie(seeder: Seeder, city: City): Duel[] {
     const date = addDaysIso(city.seed.today, -daysBack);
     const photographers = seeder.photographers(city, date);
     const last = Math.min(city.world.startedAt - 45 * MINUTE_MS, momentOn(city, date, "19:15"));
-    for (let from = last; from > momentOn(city, date, "11:00"); from -= 15 * MINUTE_MS) {
+    for (let from = last; from >= momentOn(city, date, FIRST_SHIFT); from -= 15 * MINUTE_MS) {
       const placed = seeder
         .start("photo_group", photographers, from, terms)
         .flatMap((all) => standingsOf(all, seeder.source));
@@ -176,6 +177,9 @@ function seedTie(seeder: Seeder, city: City): Duel[] {
   }
   return [];
 }
+
+/** Nobody plays against the clock before the first shift of the day. */
+const hasBegun = (city: City, at: number) => at >= momentOn(city, city.seed.today, FIRST_SHIFT);
 
 function seedLive(world: World, seeder: Seeder): Duel[] {
   const [home, second, third] = world.cities;
@@ -205,7 +209,7 @@ function seedLive(world: World, seeder: Seeder): Duel[] {
     ...seeder.start("city_pair", cities, ago(240), { metric: "revenue_per_exit", stakeAmount: 1000 }),
     ...seeder.start("photo_pair", atHome(HOME.pair), ago(180), { wagerComment: "Проигравший везёт кофе на точку" }),
     ...seeder.start("photo_group", seeder.photographers(third).slice(0, 4), ago(80), {
-      durationMinutes: 180,
+      durationMinutes: hasBegun(third, ago(80)) ? 180 : null,
       stakePercent: 10,
     }),
     ...seedTie(seeder, second),
@@ -218,6 +222,7 @@ function seedPractices(world: World, seeder: Seeder): Practice[] {
   const [first, second] = city ? seeder.photographers(city).slice(-2) : [];
   if (!city || !first || !second) return [];
   const from = world.startedAt - 18 * MINUTE_MS;
+  if (!hasBegun(city, from)) return [];
   return [
     {
       id: "901",

@@ -66,6 +66,11 @@ function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | unde
   return send(keeper, "POST /api/work-day/shift", { ...idOf(day), id: shift?.id, revenue, reason });
 }
 
+function review({ send }: Teller, login: string, command: string, found: Finding | undefined, more: Body) {
+  const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
+  return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
+}
+
 /** What was paid for the day by its old figures is paid by the new ones. */
 function settledAgain(place: Place, at: number, time: string, dayOfStory: () => Day): Step {
   return stepOn(place, at, time, async ({ send }) => {
@@ -119,19 +124,21 @@ const lateExpense = (place: Place) =>
     return send(place.keeper, "POST /api/expenses", { ...idOf(dayBack(place, 6)), ...expense });
   });
 
-/** The running day begins with a check that was entered twice, and its history tells who deleted it. */
-const doubleCheck = (place: Place): Step[] => {
-  const day = dayBack(place, 0);
-  const { world } = place.city;
-  const account = world.accounts.find(({ login }) => login === place.keeper);
-  return day.checks.flatMap((check) => {
-    const { voided } = check;
-    if (!voided || !account) return [];
-    const note = { action: "check.delete", reason: voided.reason } as const;
-    const run = async () => checkTrail.removed({ world, account, source: "crm" }, { day, check }, note, () => {});
-    return { at: voided.at, run };
+/** Today's check that was entered twice: the history tells who deleted it, and an owner has looked at it. */
+const doubleCheck = (place: Place) =>
+  stepOn(place, 0, "08:00", async (teller) => {
+    const { world } = place.city;
+    const day = dayBack(place, 0);
+    const check = day.checks.find(({ voided }) => voided);
+    const account = world.accounts.find(({ login }) => login === place.keeper);
+    if (!check?.voided || !account) return;
+    const known = new Set(findingsOf(world).keys());
+    teller.pause((check.voided.at - world.now()) / 1000);
+    const note = { action: "check.delete", reason: check.voided.reason } as const;
+    checkTrail.removed({ world, account, source: "crm" }, { day, check }, note, () => {});
+    const found = [...findingsOf(world).values()].find(({ key }) => !known.has(key));
+    await review(teller, "owner", "resolve", found, { reason: ANSWERS.unresolved_critical_audit });
   });
-};
 
 const lostStock = (place: Place) =>
   stepOn(place, 6, "15:40", async ({ send }) => {
@@ -227,10 +234,6 @@ function decisions(world: World, place: Place): Step[] {
     return [...findingsOf(world).values()].filter(
       (each) => statusOf(each, reviewUnder(world, each.key)) === "open" && account && maySeeCase(account, each),
     );
-  };
-  const review = ({ send }: Teller, login: string, command: string, found: Finding | undefined, more: Body) => {
-    const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
-    return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
   };
   return [
     stepOn(place, 1, "12:40", (teller) => {
