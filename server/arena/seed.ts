@@ -18,6 +18,7 @@ import { fixStakesAtStart, freeze } from "./stakes";
 /** How many days back the finished season began, and the active one. */
 const SEASON_STARTS = { finished: 60, active: 24 };
 
+const FIRST_SHIFT = "11:00";
 const PAST_DUELS = 42;
 /** The place of the city of each past duel in turn; the default city plays most. */
 const HOSTS = [0, 1, 0, 2, 0, 4, 0, 1, 3, 0];
@@ -154,22 +155,31 @@ function seedFinals(world: World, seeder: Seeder): Duel[] {
   });
 }
 
-/** Two who took the same in half an hour that is over. */
-function seedTie(seeder: Seeder, city: City, minutesAgo = 45): Duel[] {
-  const from = city.world.startedAt - minutesAgo * MINUTE_MS;
+/** Two who took the same in half an hour that is over: today, or on the last day on which two had sold by then. */
+function seedTie(seeder: Seeder, city: City): Duel[] {
   const terms = { durationMinutes: 30, stakeAmount: 250 };
-  const placed = seeder
-    .start("photo_group", seeder.photographers(city), from, terms)
-    .flatMap((all) => standingsOf(all, seeder.source));
-  const scores = placed.map(({ score }) => score).sort((a, b) => b - a);
-  const shared = scores.find((score, place) => scores[place + 1] === score);
-  // At the latest before the first check of the day everybody is level.
-  if (shared === undefined && placed.length) return seedTie(seeder, city, minutesAgo + 15);
-  const equals = placed.filter(({ score }) => score === shared).map(({ side }) => side);
-  const tie = seeder.start("photo_pair", equals.slice(0, 2), from, terms);
-  for (const duel of tie) freeze(duel, duel.window?.to ?? from, seeder.source);
-  return tie;
+  for (let daysBack = 0; daysBack <= 2; daysBack++) {
+    const date = addDaysIso(city.seed.today, -daysBack);
+    const photographers = seeder.photographers(city, date);
+    const last = Math.min(city.world.startedAt - 45 * MINUTE_MS, momentOn(city, date, "19:15"));
+    for (let from = last; from >= momentOn(city, date, FIRST_SHIFT); from -= 15 * MINUTE_MS) {
+      const placed = seeder
+        .start("photo_group", photographers, from, terms)
+        .flatMap((all) => standingsOf(all, seeder.source));
+      const scores = placed.map(({ score }) => score).sort((a, b) => b - a);
+      const shared = scores.find((score, place) => score > 0 && scores[place + 1] === score);
+      if (shared === undefined) continue;
+      const equals = placed.filter(({ score }) => score === shared).map(({ side }) => side);
+      const tie = seeder.start("photo_pair", equals.slice(0, 2), from, terms);
+      for (const duel of tie) freeze(duel, duel.window?.to ?? from, seeder.source);
+      return tie;
+    }
+  }
+  return [];
 }
+
+/** Nobody plays against the clock before the first shift of the day. */
+const hasBegun = (city: City, at: number) => at >= momentOn(city, city.seed.today, FIRST_SHIFT);
 
 function seedLive(world: World, seeder: Seeder): Duel[] {
   const [home, second, third] = world.cities;
@@ -199,7 +209,7 @@ function seedLive(world: World, seeder: Seeder): Duel[] {
     ...seeder.start("city_pair", cities, ago(240), { metric: "revenue_per_exit", stakeAmount: 1000 }),
     ...seeder.start("photo_pair", atHome(HOME.pair), ago(180), { wagerComment: "Проигравший везёт кофе на точку" }),
     ...seeder.start("photo_group", seeder.photographers(third).slice(0, 4), ago(80), {
-      durationMinutes: 180,
+      durationMinutes: hasBegun(third, ago(80)) ? 180 : null,
       stakePercent: 10,
     }),
     ...seedTie(seeder, second),
@@ -212,6 +222,7 @@ function seedPractices(world: World, seeder: Seeder): Practice[] {
   const [first, second] = city ? seeder.photographers(city).slice(-2) : [];
   if (!city || !first || !second) return [];
   const from = world.startedAt - 18 * MINUTE_MS;
+  if (!hasBegun(city, from)) return [];
   return [
     {
       id: "901",

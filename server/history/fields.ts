@@ -67,6 +67,7 @@ const VALUES: Readonly<Record<string, string>> = {
 /** The codes of one field, which elsewhere may be what somebody typed. */
 const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   role: ROLE_LABELS,
+  decision: { ...VALUES, approve: "одобрен", reject: "отклонён", ack: "разобрано" },
   verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
   schedule_kind: { weekly: "по дням недели", monthly: "по дням месяца" },
   assignee_mode: { employee: "сотрудник", city_lead: "руководитель города" },

@@ -13,6 +13,7 @@ import { type City, utcTime, type World } from "../ground/world";
 import { stockOf, unitsOf } from "../inventory/records";
 import { dayOf } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
+import { checkTrail } from "../workday/trails";
 import { type Finding, findingsOf } from "./findings";
 import { maySeeCase, reviewUnder, statusOf } from "./reviews";
 
@@ -61,8 +62,13 @@ function busyDayBack(place: Place, back: number): Day {
 }
 
 function save({ keeper }: Place, { send }: Teller, day: Day, shift: Shift | undefined, share: number, reason = "") {
-  const revenue = Math.round((shift?.fields.revenue ?? 0) * share);
+  const revenue = Math.round(((shift?.fields.revenue ?? 0) * share) / 50) * 50;
   return send(keeper, "POST /api/work-day/shift", { ...idOf(day), id: shift?.id, revenue, reason });
+}
+
+function review({ send }: Teller, login: string, command: string, found: Finding | undefined, more: Body) {
+  const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
+  return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
 }
 
 /** What was paid for the day by its old figures is paid by the new ones. */
@@ -116,6 +122,22 @@ const lateExpense = (place: Place) =>
   stepOn(place, 5, "18:05", ({ send }) => {
     const expense = { category: "Прочее", comment: "Такси с оборудованием", amount: 750 * place.city.seed.moneyScale };
     return send(place.keeper, "POST /api/expenses", { ...idOf(dayBack(place, 6)), ...expense });
+  });
+
+/** Today's check that was entered twice: the history tells who deleted it, and an owner has looked at it. */
+const doubleCheck = (place: Place) =>
+  stepOn(place, 0, "08:00", async (teller) => {
+    const { world } = place.city;
+    const day = dayBack(place, 0);
+    const check = day.checks.find(({ voided }) => voided);
+    const account = world.accounts.find(({ login }) => login === place.keeper);
+    if (!check?.voided || !account) return;
+    const known = new Set(findingsOf(world).keys());
+    teller.pause((check.voided.at - world.now()) / 1000);
+    const note = { action: "check.delete", reason: check.voided.reason } as const;
+    checkTrail.removed({ world, account, source: "crm" }, { day, check }, note, () => {});
+    const found = [...findingsOf(world).values()].find(({ key }) => !known.has(key));
+    await review(teller, "owner", "resolve", found, { reason: ANSWERS.unresolved_critical_audit });
   });
 
 const lostStock = (place: Place) =>
@@ -213,10 +235,6 @@ function decisions(world: World, place: Place): Step[] {
       (each) => statusOf(each, reviewUnder(world, each.key)) === "open" && account && maySeeCase(account, each),
     );
   };
-  const review = ({ send }: Teller, login: string, command: string, found: Finding | undefined, more: Body) => {
-    const body = { targetKind: "integrity_issue", targetKey: found?.key, city: found?.city?.code ?? "", meta: {} };
-    return send(login, `POST /api/audit-review/${command}`, { ...body, ...more });
-  };
   return [
     stepOn(place, 1, "12:40", (teller) => {
       const found = openCases("regional").find(({ rule }) => rule === "expense_after_shipment");
@@ -242,7 +260,7 @@ function decisions(world: World, place: Place): Step[] {
 
 /** What has happened in each city, by its place in the network. */
 const STORIES: ((place: Place) => Step | Step[])[][] = [
-  [lateExpense, leftWithGear],
+  [lateExpense, leftWithGear, doubleCheck],
   [lateChecks],
   [returnedMoney],
   [lostStock],

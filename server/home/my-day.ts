@@ -40,14 +40,14 @@ function leftToShip({ day, money: { transfer } }: CityDay): number {
   return Math.max(0, transfer - (day.payments.shipment.markedAmount ?? 0));
 }
 
-function snapshotOf({ counted }: NetworkDay): MyDaySnapshot {
+function snapshotOf({ days, counted }: NetworkDay): MyDaySnapshot {
   const { revenue, addonSales, plan, percentToPlan, net } = totalsOf(counted);
   return {
     collectedToday: revenue,
     addonSales,
     planToday: plan,
     percentToPlan,
-    exitsToday: sumOf(counted, ({ exits }) => exits),
+    exitsToday: sumOf(days, ({ exits }) => exits),
     netToday: net,
     yesterdayCollected: sumOf(counted, ({ city, date }) => turnoverOn(city, addDaysIso(date, -1))),
     yesterdayByNow: sumOf(counted, ({ city, date, minute }) => takingsBy(city, addDaysIso(date, -1), minute)),

@@ -69,7 +69,8 @@ function stakeLabel({ stakeAmount, stakePercent, participants, currencyCode }: P
 function photographerLine(duel: PhotographerDuel): Line {
   const contenderOf = (person: DuelParticipant) => ({ ...photographerFace(person), score: person.revenue });
   // A window that has not begun has all of its time left.
-  const time = duel.status === "pending" ? `${duel.durationMinutes ?? 0} мин` : remainingLabel(duel);
+  const left = duel.status === "pending" ? `${duel.durationMinutes ?? 0} мин` : remainingLabel(duel);
+  const time = duel.tieNeedsDecision ? "Ничья" : left;
   return {
     duel,
     contenders: duel.participants.map(contenderOf),

@@ -48,8 +48,10 @@ test("the history keeps each final's currency, and a shorter search brings rows 
   await press('[data-duels-section="history"]');
   await expect.poll(() => historyRows().length, PATIENTLY).toBeGreaterThan(10);
   const all = historyRows();
+  const inTenge = all.filter((row) => row?.includes("Аксай"));
+  expect(all.filter((row) => row?.includes("₸"))).toEqual(inTenge.filter((row) => !row?.includes("Отменена")));
   await enter("[data-duels-history-search]", " аксай");
-  await expect.poll(historyRows).toEqual(all.filter((row) => row?.includes("₸")));
+  await expect.poll(historyRows).toEqual(inTenge);
   await enter("[data-duels-history-search]", "");
   await press('[data-duels-history-filter="cancelled"]');
   await expect.poll(historyRows).toEqual(all.filter((row) => row?.includes("Отменена")));
