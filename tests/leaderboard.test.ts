@@ -10,6 +10,7 @@ test("the sidebar opens the board, whose memes move; a slot that is off shows no
   const page = await app.open("owner", { route: "duels", storage: { "tk:presentation:leaderboard": "classic" } });
   await page.getByRole("link", { name: "Топ фотографов" }).click();
   await page.getByLabel("Город рейтинга").selectOption("severogorsk");
+  await expect(page.locator("#lbbPodium")).toContainText("Анна Ветрова");
   const [first, last] = [page.locator("#lbbPodium .meme"), page.locator("[data-lbb-row]").last().locator(".meme")];
   for (const meme of [first, last]) {
     await meme.scrollIntoViewIfNeeded();

@@ -89,7 +89,7 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
     const y = (top + bottom) / 2;
     if (!/\d/.test(text) || right - left < 8 || y < 0 || y > innerHeight) return;
     // A finger moves a wide table.
-    if (leastTarget >= 44 && frameOf(holder)?.scrolls) return;
+    if (innerWidth <= 1100 && frameOf(holder)?.scrolls) return;
     const [start, end] = [left + 2, right - 2].map((x) => {
       const cover = document.elementFromPoint(x, y);
       const pin = cover && pinned(cover);
