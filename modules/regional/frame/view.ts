@@ -4,12 +4,13 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalSummary } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { newDayHtml } from "../../../lib/screen/look/new-day";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
+import { monthStepperHtml, viewMoreHtml } from "../../../lib/screen/look/view-bar";
 import { regionSize } from "../format";
 import type { MonthStatus } from "../month/read";
 import { loadingHtml } from "../month/view";
@@ -30,13 +31,14 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
   });
   return html`<div class="view-bar">
     <div class="view-bar-start">${tabsHtml({ label: "Разделы региона", mark: "data-reg-view", chosen: view, choices })}</div>
-    ${view !== "operations" && html`<div class="view-bar-end">${stepper}</div>`}
+    ${view !== "operations" && view !== "workday" && viewMoreHtml()}
+    ${view !== "operations" && html`<div class="${classes("view-bar-end", view === "workday" && "folds")}">${stepper}</div>`}
   </div>`;
 }
 
 function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: RegionalSummary): Html | false {
   if (!canSelectRegional || !regionalOptions.length) return false;
-  return html`<label class="region-person"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
+  return html`<label class="region-person folds"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
     ({ uid, displayName }) =>
       html`<option value="${uid}"${String(uid) === String(regional.uid) && html` selected`}>${displayName}</option>`,
   )}</select></label>`;
@@ -48,10 +50,10 @@ export function identityHtml({ view }: Selection, month: RegionalSummary | undef
   return html`<header class="region-identity">
     ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
     <div class="region-name">
-      <span class="note">Региональный штаб</span>
+      <span class="note folds">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${dotted([citiesText(regionSize(month.regional)), "единые данные со Сводными и Дир", updated])}</p>
+    <p class="note">${citiesText(regionSize(month.regional))}<span class="folds"> · ${dotted(["единые данные со Сводными и Дир", updated])}</span></p>
     ${personSwitchHtml(month)}
   </header>`;
 }

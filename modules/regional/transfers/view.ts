@@ -34,6 +34,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "violet",
         figure: amount(bucket.salary),
         note: dotted([payrollCityCaption(regional, bucket), `включая Рег дир ${director}`]),
+        noteFolds: true,
       },
       {
         caption: "Отмечено в CRM",
@@ -41,6 +42,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "good",
         figure: amount(bucket.paid),
         note: "Суммы сохранённых отметок",
+        noteFolds: true,
       },
       {
         caption: "Остаток по отметкам",
@@ -48,6 +50,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "warn",
         figure: amount(bucket.balance),
         note: bucket.paidTotalsKnown ? "Расчётный, не подтверждение задолженности" : "Отметки требуют проверки",
+        noteFolds: bucket.paidTotalsKnown,
       },
     ];
     return html`<div data-key="${bucket.currencyCode}">${stripHtml(tiles)}</div>`;
@@ -71,8 +74,8 @@ function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: Transf
   if (!payout.receipt)
     return rights.marksSalary && button("Прикрепить чек", "paperclip", "data-reg-salary-receipt-attach");
   return html`${button(`Чеки · ${payout.receipt.count}`, "file", "data-reg-salary-receipt-open")}
-    ${rights.deletesSalaryReceipts && iconButtonHtml(remove)}
-    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}`;
+    <span class="region-receipts folds">${rights.deletesSalaryReceipts && iconButtonHtml(remove)}
+    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}</span>`;
 }
 
 /** Whether there is a receipt is said by the row's buttons. Who has none learns here who attaches it. */
@@ -143,7 +146,7 @@ function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[]
 }
 
 export function transfersHtml(regional: RegionalRecord, view: TransfersView): Html {
-  return html`<header class="region-head">
+  return html`<header class="region-head folds">
       <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
       <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
     </header>
