@@ -31,7 +31,7 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
   });
   return html`<div class="view-bar">
     <div class="view-bar-start">${tabsHtml({ label: "Разделы региона", mark: "data-reg-view", chosen: view, choices })}</div>
-    ${view !== "operations" && view !== "workday" && viewMoreHtml()}
+    ${["summary", "transfers", "team"].includes(view) && viewMoreHtml()}
     ${view !== "operations" && html`<div class="${classes("view-bar-end", view === "workday" && "folds")}">${stepper}</div>`}
   </div>`;
 }
@@ -47,14 +47,16 @@ function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: Regi
 export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, updated: string): Html {
   if (!month || readsByItself(view)) return html``;
   const { displayName, fullName, avatar } = month.regional;
-  return html`<header class="region-identity">
+  const personSwitch = personSwitchHtml(month);
+  // Whoever sees only their own region need not be told on a phone whose it is.
+  return html`<header class="${classes("region-identity", !personSwitch && "folds")}">
     ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
     <div class="region-name">
       <span class="note folds">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${citiesText(regionSize(month.regional))}<span class="folds"> · ${dotted(["единые данные со Сводными и Дир", updated])}</span></p>
-    ${personSwitchHtml(month)}
+    <p class="note folds">${dotted([citiesText(regionSize(month.regional)), "единые данные со Сводными и Дир", updated])}</p>
+    ${personSwitch}
   </header>`;
 }
 

@@ -36,7 +36,7 @@ export function stockTakesHtml(overview: RegionalAuditsOverview | undefined, { f
     return html`<div class="panel">${emptyHtml({ icon: "cloud-off", title: "Ревизии не загрузились", text, action })}</div>`;
   }
   if (!cities) return loadingHtml("Загружаю ревизии…", "Мои назначенные доступные города");
-  return html`<header class="region-head folds"><h2 class="title">Ревизии инвентаря</h2><p class="note">Мои назначенные доступные города</p></header>
+  return html`<header class="region-head"><h2 class="title">Ревизии инвентаря</h2><p class="note">Мои назначенные доступные города</p></header>
     ${boardHtml({
       label: "Ревизии инвентаря",
       columns: "11rem 8rem 9rem",

@@ -3,6 +3,7 @@ import type { RegionalCity, RegionalRecord, RegionalSalaryTransfer } from "../..
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
@@ -128,7 +129,7 @@ function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[]
   const own = payouts.filter((payout) => payout.city === code);
   const head = html`<div class="region-city-head" data-reg-salary-city="${code}">
     <h3>${cityDot(code)}${typed(title)}</h3>
-    <p class="note">${sourceText(city)}</p>
+    <p class="${classes("note", city.regionalAssigned !== false && "folds")}">${sourceText(city)}</p>
     ${
       regionalDirectorAssigned &&
       html`<p class="note">Регдир: ${percent(regionalDirectorPct)} от чистой · начислено к ЗП ${money(regionalDirectorSalary, currencyCode)}</p>`

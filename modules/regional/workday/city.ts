@@ -56,8 +56,9 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       icon: "users-round",
       figure: formatNumber(shifts.length),
       note: average ? perExit : "нет выходов",
+      noteFolds: true,
     },
-    { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
+    { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов", noteFolds: true },
     {
       caption: "Отправка",
       icon: "send",
