@@ -1,9 +1,9 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
-import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { rowName } from "../../dom/row-name";
 import { formatNumber } from "../../domain/money";
+import { CARD_FOLD } from "./brief-card";
 import { iconButtonHtml } from "./controls";
 import { type Tone, toneClass } from "./tone";
 import "./rows.css";
@@ -92,9 +92,6 @@ export function hasCards(): boolean {
   return matchMedia("(max-width: 760px), (pointer: coarse) and (max-width: 1000px)").matches;
 }
 
-/** Opens a brief card where no chevron of the row does. The whole card is its button. */
-const CARD_FOLD = html`<details class="card-fold"><summary title="Подробнее" aria-label="Подробнее">${icon("chevron-down")}</summary></details>`;
-
 function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, fold: HtmlValue, row?: Row): Html {
   const { key, label, tone, isStrong, isText, isMain } = column;
   const marks = (row && column.marks?.(row)) ?? {};
@@ -130,7 +127,14 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
       kind: "quiet",
       marks: { [opens]: key, "aria-expanded": String(Boolean(drawer)) },
     })}</td>`;
-  const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open", own);
+  const className = classes(
+    "ledger-row",
+    isBrief(columns) && "brief-card",
+    isToday && "is-today",
+    isDim && "is-dim",
+    drawer && "is-open",
+    own,
+  );
   return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
     drawer &&
     html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack"${rowName(columns[0]?.cell(row))}>${drawer}</div></td></tr>`
@@ -146,10 +150,10 @@ export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
   const fold = isBrief(columns) && CARD_FOLD;
   const sums = totals.map(
     (total, place) =>
-      html`<tr class="${place === 0 ? "ledger-total" : "ledger-subtotal"}">${columns.map((column, index) => cellHtml(column, index, total[column.key], fold))}${corner}</tr>`,
+      html`<tr class="${classes(place === 0 ? "ledger-total" : "ledger-subtotal", fold && "brief-card")}">${columns.map((column, index) => cellHtml(column, index, total[column.key], fold))}${corner}</tr>`,
   );
   const isLong = rows.length >= LONG_ROWS;
-  return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards", fold && "is-brief", isLong && "is-long")}">
+  return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards", isLong && "is-long")}">
     ${(tools || editedAs) && html`<div class="${classes("toolbar ledger-tools", !tools && "folds")}">${tools}</div>`}
     <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
