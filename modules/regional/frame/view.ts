@@ -32,7 +32,7 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
   return html`<div class="view-bar">
     <div class="view-bar-start">${tabsHtml({ label: "Разделы региона", mark: "data-reg-view", chosen: view, choices })}</div>
     ${["summary", "transfers", "team"].includes(view) && viewMoreHtml()}
-    ${view !== "operations" && html`<div class="${classes("view-bar-end", view === "workday" && "folds")}">${stepper}</div>`}
+    ${view !== "operations" && html`<div class="view-bar-end">${stepper}</div>`}
   </div>`;
 }
 

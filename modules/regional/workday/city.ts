@@ -58,7 +58,14 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       note: average ? perExit : "нет выходов",
       noteFolds: true,
     },
-    { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов", noteFolds: true },
+    {
+      caption: "Чистая",
+      icon: "wallet",
+      tone: "good",
+      figure: amount(finance.net),
+      note: "после ЗП и расходов",
+      noteFolds: true,
+    },
     {
       caption: "Отправка",
       icon: "send",
