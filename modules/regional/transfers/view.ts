@@ -115,7 +115,7 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     name: [what, dottedDate(date)],
     note: notes.length > 0 && dotted(notes),
     cells: [
-      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note">Выплата не отмечена</small>`}</span>`,
+      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note folds">Выплата не отмечена</small>`}</span>`,
       paidToggleHtml(payout, view.rights, { hasLabel: true }),
       html`<span class="region-receipts">${actionsHtml(payout, view)}</span>`,
     ],

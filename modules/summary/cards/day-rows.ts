@@ -107,7 +107,7 @@ export function dayRowsHtml(rows: DayRows): Html {
       key: "sent",
       label: "Отпр.",
       isText: true,
-      stays: (day) => rows.unsent.includes(day),
+      stays: ({ transfer }) => transfer > 0,
       cell: (day) => marks.shipmentHtml(day),
       marks: (day) => (rows.unsent.includes(day) ? { class: "is-text is-unsent", title: "Отправка не отмечена" } : {}),
     },
