@@ -151,7 +151,7 @@ function cardHtml(row: LeaderCard, controls: LeaderControls): Html {
     ${!isResolved && warningHtml(whyUnresolved(row, controls))}
     ${!row.former && assignmentHtml(row, controls)}
     ${isResolved && row.leaderSalaryEmployeeLinked === false && noteHtml("info", unlinked, "dirb-leader-pay-blocked")}
-    <p class="dirb-rp-salary"><span class="caption">${due < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(due)}</strong>${CARD_FOLD}</p>
+    <div class="dirb-rp-salary"><span class="caption">${due < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(due)}</strong>${CARD_FOLD}</div>
     <div class="dirb-leader-breakdown card-folds" role="group" aria-label="Расчёт зарплаты руководителя">${breakdown}</div>
     ${!row.former && html`<p class="dirb-rp-cities card-folds"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>`}
     ${paymentHtml(row, controls)}
