@@ -32,15 +32,10 @@ const STILL_LOW: Record<string, string> = {
   "inventory Имущество": "owner manager",
   "inventory История": "owner manager",
   leaderboard: "owner",
-  leads: "owner manager recruiter",
   payroll: "owner manager",
   "payroll 1–10": "owner manager",
   "payroll Месяц": "owner manager",
   points: "owner manager",
-  recruiting: "owner",
-  "recruiting Кандидаты": "owner recruiter",
-  "recruiting Результаты": "owner",
-  "recruiting Сегодня": "owner recruiter",
   regional: "owner",
   "regional Команда": "owner",
   "regional Переводы": "owner",
@@ -49,11 +44,6 @@ const STILL_LOW: Record<string, string> = {
   shifts: "owner manager",
   staff: "owner manager",
   summary: "owner manager",
-  tasks: "owner manager",
-  "tasks Команда": "owner",
-  team: "owner manager",
-  "team Рейтинг": "owner",
-  today: "owner manager",
 };
 
 const CHOSEN = process.env.ROUTES?.split(" ");
