@@ -4,6 +4,7 @@ import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { isReloadAsked } from "../../../tests/support/on-page";
 import { act, agreeTo, all, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
 
 const SLOW = { timeout: 20_000 };
@@ -323,12 +324,11 @@ test.each(CITIES.slice(0, 2))(
 
 test("leaving the page asks while a chosen status is in it alone", async () => {
   const { server, lead, stored } = await openWithNewLead("zarechye");
-  const isLeavingAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   server.switches.delay({ path: /^\/api\/leads/ }, 300);
   enter(selectOf(lead.id), "no_answer");
   enter(selectOf(lead.id), "refused");
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
-  expect(isLeavingAsked()).toBe(true);
+  expect(isReloadAsked()).toBe(true);
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
-  await expect.poll(isLeavingAsked, SLOW).toBe(false);
+  await expect.poll(isReloadAsked, SLOW).toBe(false);
 });
