@@ -40,7 +40,7 @@ export function createLongList(
 ): LongList {
   let drawn = first;
   let left = 0;
-  const names = page.appendChild(document.createElement("div"));
+  const names = document.createElement("div");
   names.style.display = "contents";
 
   function draw(count: number): void {
@@ -66,6 +66,8 @@ export function createLongList(
       left = others.length;
       ends.disconnect();
       if (left > 0) for (const row of last) if (row) ends.observe(row);
+      // Whoever paints the page itself has taken them out.
+      if (names.parentElement !== page) page.append(names);
       const text = others.map(nameOf).join(" · ");
       patch(names, html`${left > 0 && html`<p hidden="until-found" data-i18n-skip>${text}</p>`}`);
     },

@@ -11,6 +11,7 @@ import { currencySign } from "../../../lib/screen/money-field";
 import type { Region } from "../context";
 import { money, regionSize } from "../format";
 import { regionalSalaryTotal } from "../payments/lookups";
+import type { IsDrawn } from "../workday/teams";
 import { activeDays, ledgerCurrency } from "./days";
 import { drawerHtml } from "./drawer";
 
@@ -99,7 +100,12 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
   };
 }
 
-export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: RegionalSummary): Html {
+export function ledgerViewHtml(
+  region: Region,
+  regional: RegionalRecord,
+  month: RegionalSummary,
+  isDrawn: IsDrawn,
+): Html {
   const { summary, mixedCurrency } = regional;
   if (!summary) return html``;
   const { openDays } = region;
@@ -121,7 +127,7 @@ export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: 
     row: ({ date }) => ({
       key: date,
       isToday: date === chosen,
-      drawer: openDays.has(date) && drawerHtml(region, regional, month, date),
+      drawer: openDays.has(date) && drawerHtml(region, regional, month, { date, isDrawn }),
       marks: { "data-reg-summary-date": date },
     }),
     totals: [totalsOf(regional, summary.totals, currency)],

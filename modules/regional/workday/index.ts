@@ -8,6 +8,7 @@ import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
 import { workdayCityHtml } from "./city";
+import { createTeams } from "./teams";
 import "./workday.css";
 
 function headHtml(date: string) {
@@ -79,17 +80,29 @@ export function createWorkday(region: Region): Part {
     { signal: host.signal },
   );
 
-  return createMonthView({
+  const teams = createTeams(region, "workday");
+  const view = createMonthView({
     view: "workday",
     section: "workday",
     label: "Рабочий день",
     loading: () => ["Загружаю рабочий день", `${dottedDate(region.selected().date)} · все города региона`],
     isReady: () => region.holdsWorkdaysOf(region.selected().date),
-    html: (regional) =>
-      html`${headHtml(region.selected().date)}${
-        regional.workdays?.length
-          ? regional.workdays.map((workday) => workdayCityHtml(region, regional, workday))
+    html(regional) {
+      const { date } = region.selected();
+      const cities = (regional.workdays ?? []).map((workday) => ({ workday, team: shifts.of(workday, date) }));
+      const isDrawn = teams.begin(cities.flatMap(({ team }) => team.map(({ shift }) => shift)));
+      return html`${headHtml(date)}${
+        cities.length > 0
+          ? cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, isDrawn }))
           : html`<p class="note">На выбранную рабочую дату городов нет.</p>`
-      }`,
+      }`;
+    },
   });
+  return {
+    view: "workday",
+    paint(place, month) {
+      view.paint(place, month);
+      teams.follow();
+    },
+  };
 }
