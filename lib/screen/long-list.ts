@@ -16,7 +16,8 @@ function asksForSearch({ code, ctrlKey, metaKey }: KeyboardEvent): boolean {
 }
 
 export interface LongList {
-  shown<Row>(rows: readonly Row[]): readonly Row[];
+  /** A row that is needed, such as one that is open, is drawn with all before it. */
+  shown<Row>(rows: readonly Row[], isNeeded?: (row: Row) => boolean): readonly Row[];
   /** After painting: what is left, and the last row that was drawn, in each form of the list. */
   follow<Row>(rows: readonly Row[], nameOf: (row: Row) => string, ...last: (Element | null | undefined)[]): void;
   /** Another list begins at its top. */
@@ -60,7 +61,10 @@ export function createLongList(
   names.addEventListener("beforematch", drawAll);
 
   return {
-    shown: (rows) => rows.slice(0, drawn),
+    shown(rows, isNeeded = () => false) {
+      drawn = Math.max(drawn, rows.findLastIndex(isNeeded) + 1);
+      return rows.slice(0, drawn);
+    },
     follow(rows, nameOf, ...last) {
       const others = rows.slice(drawn);
       left = others.length;

@@ -3,6 +3,7 @@ import type {
   RegionalFinance,
   RegionalMonthSummary,
   RegionalRecord,
+  RegionalShift,
   RegionalSummary,
 } from "../../../contracts/regional";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
@@ -16,14 +17,14 @@ import { payoutFor, regionalSalaryOf, transferFor } from "../payments/lookups";
 import { paymentRights, payoutControlsHtml, shipmentControlsHtml } from "../payments/marks";
 import { planFormHtml } from "../workday/plan-form";
 import { shiftLineHtml } from "../workday/shift-line";
-import { type IsDrawn, waitingHtml } from "../workday/teams";
+import { waitingHtml } from "../workday/teams";
 import { citiesOfDay, workdayOf } from "./days";
 
 type CityMonth = RegionalMonthSummary["byCity"][number];
 
 interface OpenDay {
   date: string;
-  isDrawn: IsDrawn;
+  drawn: ReadonlySet<RegionalShift>;
 }
 
 /** The working date's shifts are read; those of another open day wait until it is asked for. */
@@ -47,7 +48,7 @@ function figuresHtml(figures: readonly (readonly [label: string, value: HtmlValu
 function cityHtml(
   region: Region,
   regional: RegionalRecord,
-  { date, isDrawn }: OpenDay,
+  { date, drawn }: OpenDay,
   { city, title, currencyCode, dailyFinance }: CityMonth,
 ): Html {
   const day: Partial<RegionalFinance> = dailyFinance[date] ?? {};
@@ -57,7 +58,7 @@ function cityHtml(
   const areShiftsRead = region.holdsWorkdaysOf(date);
   const workday = areShiftsRead ? workdayOf(regional, city) : undefined;
   const shifts = workday?.shifts ?? [];
-  const drawn = shifts.filter(isDrawn);
+  const shown = shifts.filter((shift) => drawn.has(shift));
   const openDay = buttonHtml({
     label: "Открыть рабочий день",
     icon: "arrow-up-right",
@@ -96,7 +97,7 @@ function cityHtml(
       !areShiftsRead
         ? missingShiftsHtml(region, date)
         : shifts.length
-          ? html`<ol class="region-shifts">${drawn.map((shift) => shiftLineHtml(shift, currencyCode))}${waitingHtml(shifts.length - drawn.length)}</ol>`
+          ? html`<ol class="region-shifts">${shown.map((shift) => shiftLineHtml(shift, currencyCode))}${waitingHtml(shifts.length - shown.length)}</ol>`
           : html`<p class="note">В этом городе выходов нет.</p>`
     }
   </section>`;

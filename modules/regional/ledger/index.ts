@@ -1,4 +1,5 @@
 // «Сводные»: the month's figures, and a row per day that unfolds into its cities.
+import type { RegionalShift } from "../../../contracts/regional";
 import { html } from "../../../lib/dom/html";
 import { bindActions } from "../../../lib/screen/actions";
 import { showRow } from "../../../lib/screen/look/ledger";
@@ -24,14 +25,14 @@ export function createSummary(region: Region): Part {
   }
 
   bindActions(host, root, { click: { "reg-expand-days": toggleAll } });
-  const teams = createTeams(region, "summary");
+  const teams = createTeams<RegionalShift>(region, "summary", ({ employee_name }) => employee_name);
   const view = createMonthView({
     view: "summary",
     html(regional, month) {
       const { date } = region.selected();
       const cities = openDays.has(date) && region.holdsWorkdaysOf(date) ? citiesOfDay(regional, date) : [];
-      const isDrawn = teams.begin(cities.flatMap(({ city }) => workdayOf(regional, city)?.shifts ?? []));
-      return html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month, isDrawn)}`;
+      const drawn = teams.begin(cities.flatMap(({ city }) => workdayOf(regional, city)?.shifts ?? []));
+      return html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month, drawn)}`;
     },
   });
   /** Once a visit, for later it would move what the person looks at. */

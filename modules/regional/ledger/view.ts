@@ -1,5 +1,11 @@
 import type { Html } from "../../../contracts/html";
-import type { RegionalDayFinance, RegionalFinance, RegionalRecord, RegionalSummary } from "../../../contracts/regional";
+import type {
+  RegionalDayFinance,
+  RegionalFinance,
+  RegionalRecord,
+  RegionalShift,
+  RegionalSummary,
+} from "../../../contracts/regional";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { formatNumber } from "../../../lib/domain/money";
@@ -11,7 +17,6 @@ import { currencySign } from "../../../lib/screen/money-field";
 import type { Region } from "../context";
 import { money, regionSize } from "../format";
 import { regionalSalaryTotal } from "../payments/lookups";
-import type { IsDrawn } from "../workday/teams";
 import { activeDays, ledgerCurrency } from "./days";
 import { drawerHtml } from "./drawer";
 
@@ -104,7 +109,7 @@ export function ledgerViewHtml(
   region: Region,
   regional: RegionalRecord,
   month: RegionalSummary,
-  isDrawn: IsDrawn,
+  drawn: ReadonlySet<RegionalShift>,
 ): Html {
   const { summary, mixedCurrency } = regional;
   if (!summary) return html``;
@@ -127,7 +132,7 @@ export function ledgerViewHtml(
     row: ({ date }) => ({
       key: date,
       isToday: date === chosen,
-      drawer: openDays.has(date) && drawerHtml(region, regional, month, { date, isDrawn }),
+      drawer: openDays.has(date) && drawerHtml(region, regional, month, { date, drawn }),
       marks: { "data-reg-summary-date": date },
     }),
     totals: [totalsOf(regional, summary.totals, currency)],

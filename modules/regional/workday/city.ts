@@ -21,7 +21,7 @@ import { paymentRights, payoutControlsHtml, shipmentControlsHtml } from "../paym
 import { planFormHtml } from "./plan-form";
 import { shiftEditorHtml } from "./shift-editor";
 import type { ListedShift } from "./shift-list";
-import { type IsDrawn, waitingHtml } from "./teams";
+import { waitingHtml } from "./teams";
 
 function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: number) {
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
@@ -119,20 +119,20 @@ function archiveHtml({ city, deletedShifts, currencyCode }: RegionalWorkday): Ht
 
 interface CityTeam {
   team: readonly ListedShift[];
-  isDrawn: IsDrawn;
+  /** Of all teams. */
+  drawn: ReadonlySet<ListedShift>;
 }
 
-function shiftsHtml(region: Region, workday: RegionalWorkday, { team, isDrawn }: CityTeam): Html {
+function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: CityTeam): Html {
   const { city, currencyCode, day } = workday;
   const isClosed = day?.status === "closed";
   const rights = { currencyCode, isClosed, canWrite: canAttachReceipt(region.host.state) };
-  const isAtWork = team.some(({ key, shift }) => shift._new || region.openShifts.has(key));
-  const drawn = isAtWork ? team : team.filter(({ shift }) => isDrawn(shift));
+  const shown = team.filter((listed) => drawn.has(listed));
   return html`<header class="region-team-head"><h4>Команда города</h4> <span class="note">${team.length}</span>
       <p class="note">Сбор, график и выполнение плана каждого выхода</p></header>
     ${
       team.length
-        ? html`<ol class="region-editors">${drawn.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(team.length - drawn.length)}</ol>`
+        ? html`<ol class="region-editors">${shown.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(team.length - shown.length)}</ol>`
         : html`<p class="note region-none">Выходов за этот день нет. Добавь первый выход ниже.</p>`
     }
     ${

@@ -8,6 +8,7 @@ import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
 import { workdayCityHtml } from "./city";
+import type { ListedShift } from "./shift-list";
 import { createTeams } from "./teams";
 import "./workday.css";
 
@@ -80,7 +81,7 @@ export function createWorkday(region: Region): Part {
     { signal: host.signal },
   );
 
-  const teams = createTeams(region, "workday");
+  const teams = createTeams<ListedShift>(region, "workday", ({ shift }) => shift.employee_name);
   const view = createMonthView({
     view: "workday",
     section: "workday",
@@ -90,10 +91,13 @@ export function createWorkday(region: Region): Part {
     html(regional) {
       const { date } = region.selected();
       const cities = (regional.workdays ?? []).map((workday) => ({ workday, team: shifts.of(workday, date) }));
-      const isDrawn = teams.begin(cities.flatMap(({ team }) => team.map(({ shift }) => shift)));
+      const drawn = teams.begin(
+        cities.flatMap(({ team }) => team),
+        ({ key, shift }) => shift._new === true || openShifts.has(key),
+      );
       return html`${headHtml(date)}${
         cities.length > 0
-          ? cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, isDrawn }))
+          ? cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, drawn }))
           : html`<p class="note">На выбранную рабочую дату городов нет.</p>`
       }`;
     },

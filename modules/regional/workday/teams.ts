@@ -1,34 +1,32 @@
 // The people of a working date, who can be hundreds over all cities. A team is drawn when somebody gets near it; until then
 // its place is kept, so that the cities below it stay where they are.
 import type { Html } from "../../../contracts/html";
-import type { RegionalShift } from "../../../contracts/regional";
 import { html } from "../../../lib/dom/html";
 import { createLongList } from "../../../lib/screen/long-list";
 import type { Region, RegionView } from "../context";
 
-export type IsDrawn = (shift: RegionalShift) => boolean;
-
 /** One for each view that shows them. */
-export function createTeams({ root, host, repaint, selected }: Region, view: RegionView) {
+export function createTeams<Shift>(
+  { root, host, repaint, selected }: Region,
+  view: RegionView,
+  nameOf: (shift: Shift) => string,
+) {
   const place = root.querySelector(`[data-region-view="${view}"]`) ?? root;
   const list = createLongList(place, repaint, host.signal);
-  let everybody: readonly RegionalShift[] = [];
+  let everybody: readonly Shift[] = [];
   let scope = "";
 
   return {
-    /** Begins a paint, with the shifts in the order of the page. */
-    begin(shifts: readonly RegionalShift[]): IsDrawn {
+    /** Begins a paint, with the shifts in the order of the page, and answers which of them to draw. */
+    begin(shifts: readonly Shift[], isAtWork?: (shift: Shift) => boolean): ReadonlySet<Shift> {
       const { uid, date } = selected();
       if (scope !== `${uid} ${date}`) list.restart();
       scope = `${uid} ${date}`;
       everybody = shifts;
-      const drawn = new Set(list.shown(shifts));
-      return (shift) => drawn.has(shift);
+      return new Set(list.shown(shifts, isAtWork));
     },
     /** Ends the paint. */
-    follow(): void {
-      list.follow(everybody, ({ employee_name }) => employee_name, ...place.querySelectorAll(".region-waiting"));
-    },
+    follow: () => list.follow(everybody, nameOf, ...place.querySelectorAll(".region-waiting")),
   };
 }
 
