@@ -14,8 +14,7 @@ interface Sight {
 /** By screen and tab. Whatever money depends on belongs here. */
 export const LOOKED_FOR: Record<string, Sight | undefined> = {
   summary: {
-    // Sums of eight digits leave a smaller laptop no room for the comment.
-    roomier: { "(min-width: 1400px)": ".is-today .comment-edit" },
+    roomier: { "(min-width: 1101px)": ".is-today .comment-edit" },
     row: ".is-today",
     columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."],
   },
