@@ -158,7 +158,7 @@ function findLowList(): string[] {
       const box = boxOf(element);
       return shows(element) && box.top < top && box.left < right && box.right > left;
     });
-  const isOfCharts = above("svg:not(.icon), .ranked").some((chart) => boxOf(chart).height > 100);
+  const isOfCharts = above("svg:not(.icon), .ranked, .hiring-funnel").some((chart) => boxOf(chart).height > 100);
   const fields = "input, select, textarea";
   const isForm = above(`:is(${fields}):is(.switch, [data-requires-write], [data-requires-write] *)`).length > 1;
   return isLow && !isOfCharts && !isForm ? [`the first ${kindOf(first)}`] : [];
