@@ -54,10 +54,13 @@ test("on upright paper the payroll is a table, and nothing can be printed over t
   await page.goto("/#finance");
   await expect(page.locator(".expense-card").last()).toBeVisible();
   await page.emulateMedia({ media: "print" });
-  const below = await page.locator(".expense-card").last().evaluate((last) => {
-    const { bottom } = last.getBoundingClientRect();
-    const others = [...document.querySelectorAll("main.screens button, main.screens p, main.screens aside")];
-    return others.filter((other) => other.checkVisibility() && other.getBoundingClientRect().top >= bottom).length;
-  });
+  const below = await page
+    .locator(".expense-card")
+    .last()
+    .evaluate((last) => {
+      const { bottom } = last.getBoundingClientRect();
+      const others = [...document.querySelectorAll("main.screens button, main.screens p, main.screens aside")];
+      return others.filter((other) => other.checkVisibility() && other.getBoundingClientRect().top >= bottom).length;
+    });
   expect(below).toBe(0);
 });
