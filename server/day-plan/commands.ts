@@ -48,7 +48,7 @@ const planTrail = auditTrail<PlannedDay>({
       })),
     },
     target: { route: "today", businessDate: plan.date, businessDayId: day.id },
-    detail: { currency: city.currencyCode },
+    detail: { currency: city.currencyCode, date: plan.date },
   }),
 });
 
