@@ -129,6 +129,8 @@ test("of two windows that change one rent the second is told and keeps its value
   expect(row(2, ".city-rent-amount").value).toBe("61000");
   await userEvent.fill(row(2, ".city-rent-amount"), "62000");
   await expect.poll(async () => (await stored(2)).rent_amount).toBe(62_000);
+  // The colleague's value beside the field goes with the answer, and the field is found by its label's text.
+  await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Сохранено");
   await userEvent.fill(row(2, ".city-rent-amount"), "30.000");
   await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Сумма аренды должна быть больше 0");
   await userEvent.fill(row(2, ".city-rent-day"), "32");

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
+import { icon } from "../../dom/icon";
 import { type Marks, marksHtml } from "../../dom/marks";
 import { addMonthsIso, monthLabelRu } from "../../domain/calendar";
 import { iconButtonHtml } from "./controls";
@@ -25,6 +26,14 @@ export function viewBarHtml({ start, status, end }: ViewBar): Html {
     ${status !== undefined && html`<div class="view-bar-status" role="status">${status}</div>`}
     <div class="view-bar-end">${end}</div>
   </div>`;
+}
+
+/**
+ * Stands right behind `.view-bar-start`, alone in the bar. On phones it brings out and puts away whatever its page marks
+ * with the class `folds`, wherever that stands. A filter that is set is not marked, so it stays in sight.
+ */
+export function viewMoreHtml(): Html {
+  return html`<details class="view-more"><summary class="btn btn-icon" title="Вид и действия" aria-label="Вид и действия">${icon("ellipsis")}</summary></details>`;
 }
 
 interface Stepper {

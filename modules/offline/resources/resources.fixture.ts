@@ -54,11 +54,15 @@ export function flushUntil(count: number): Promise<void> {
   );
 }
 
-/** Every write fails until the answered function is called, or those alone for which there is no room. */
+/**
+ * Every write fails until the answered function is called, or those alone for which there is no room. Typed texts are
+ * left out: they are written from a browser's event, where a full device throws nothing and only ends the transaction.
+ */
 export function fillDevice(hasRoom = (_row: { id: string }) => false): () => void {
   const { put } = IDBObjectStore.prototype;
   const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
-    if (!hasRoom(row)) throw new DOMException("full", "QuotaExceededError");
+    const isText = this.transaction.db.name === "tarkel-durable-records-v1";
+    if (!isText && !hasRoom(row)) throw new DOMException("full", "QuotaExceededError");
     return put.call(this, row);
   });
   return () => full.mockRestore();
