@@ -176,6 +176,46 @@ test("a ledger centres a row between its head and its total, and opens a drawer 
   expect(root.querySelector('[data-day="31"] input')).toHaveValue("дождь");
 });
 
+test("a phone's brief card shows the figure that its reader came for and the next step; a tap brings out the rest", async () => {
+  await page.viewport(390, 844);
+  let paid = 0;
+  const pay = () => html`<button type="button">Выплатить</button>`;
+  const { root, repaint } = mount(() =>
+    ledgerHtml({
+      label: "Зарплата",
+      columns: [
+        { key: "name", label: "Сотрудник", cell: (name: string) => name },
+        { key: "exits", label: "Выходы", cell: () => 8 },
+        { key: "left", label: "К выплате", isMain: true, cell: () => 17010 - paid },
+        { key: "pay", label: "", isText: true, stays: (name) => name === "Анна", cell: pay },
+      ],
+      rows: ["Анна", "Егор"],
+      row: (key) => ({ key }),
+      totals: [{ name: "Итого", exits: 16, left: 34020 }],
+    }),
+  );
+  const cards = () =>
+    [...root.querySelectorAll("tbody tr, tfoot tr")].map((row) =>
+      [...row.querySelectorAll<HTMLElement>("th, td")]
+        .filter((cell) => cell.checkVisibility())
+        .map((cell) => cell.dataset.col)
+        .join(" "),
+    );
+  expect(cards()).toEqual(["name left pay", "name left", "name left"]);
+  // Anywhere on it but on its button.
+  const card = root.querySelector("tbody tr")?.getBoundingClientRect() ?? new DOMRect();
+  const pressAt = (x: number, y: number) => (document.elementFromPoint(x, y) as HTMLElement | null)?.click();
+  pressAt(card.left + 30, card.bottom - 20);
+  paid = 1000;
+  repaint();
+  expect(cards()).toEqual(["name exits left pay", "name left", "name left"]);
+  const button = root.querySelector("button")?.getBoundingClientRect() ?? new DOMRect();
+  pressAt(button.left + 5, button.top + 5);
+  expect(cards()[0]).toBe("name exits left pay");
+  await page.viewport(1280, 720);
+  expect(cards()).toEqual(["name exits left pay", "name exits left pay", "name exits left pay"]);
+});
+
 async function chooseList(screen: string) {
   const presentation = createPresentation({ screen });
   presentation.enter();
