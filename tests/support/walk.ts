@@ -2,8 +2,9 @@
 import { expect, type Page } from "@playwright/test";
 import { loaded, otherTabs } from "./views";
 
-/** What a button says that brings fields. */
-const BRINGS_FIELDS = "^(Добавить|Изменить|Нов|Создать|Редактировать|Выплатить|Настроить|Подробности|Исправить|Шаблон)";
+/** What a button says that brings fields, and a phone's «…». */
+const BRINGS_FIELDS =
+  "^(Добавить|Изменить|Нов|Создать|Редактировать|Выплатить|Настроить|Подробности|Исправить|Шаблон|Вид и действия)";
 
 /** Ends when the page has asked for nothing for a moment. */
 export function watchTraffic(page: Page): () => Promise<void> {

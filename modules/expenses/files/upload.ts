@@ -182,6 +182,14 @@ export function createUploader(host: Host) {
     finbUploadFilesFor,
     hold,
     letGo,
+    /** After a page had gone, the outbox was faster than the person: its receipts were refused, since no expense was there. */
+    async sendRefused(clientKey: string): Promise<void> {
+      const path = filesPath(`local-${clientKey}`);
+      const waiting = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
+      for (const entry of waiting) {
+        if (entry.path === path && entry.status === "failed") await globalThis.TarkelPWA?.retryEntry(entry);
+      }
+    },
     /** The person no longer wants it attached, perhaps while it is still being stored. */
     async takeBack(file: File): Promise<void> {
       const parcel = await parcels.get(file)?.catch(() => undefined);

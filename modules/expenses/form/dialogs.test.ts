@@ -276,7 +276,8 @@ test("an expense that fails after its form was closed is named, and stands in th
   expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
 });
 
-test.each(["forms", "page"])("of two expenses that fail after their %s had gone, both come back", async (gone) => {
+const GONE = ["forms", "page", "page (and the outbox is faster than their person)"];
+test.each(GONE)("of two expenses that fail after their %s had gone, both come back", async (gone) => {
   const { added, server, switches } = await mountDialogs();
   const held = switches.hold(CREATE);
   const lost = switches.cut(CREATE);
@@ -288,10 +289,15 @@ test.each(["forms", "page"])("of two expenses that fail after their %s had gone,
     await expect.poll(() => switches.requests(CREATE).length).toBe(place + 1);
     closeForm();
   }
-  if (gone === "page") await mountScreen("expenses.dialogs", "manager", { server });
+  if (gone !== "forms") await mountScreen("expenses.dialogs", "manager", { server });
   held.off();
   await answered();
   lost.off();
+  if (gone === GONE[2]) {
+    const refused = async () => (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status }) => status);
+    await globalThis.TarkelPWA?.flushQueue();
+    await expect.poll(refused).toEqual(["failed", "failed"]);
+  }
   for (const count of [1, 2]) {
     await globals.openExpenseDialog();
     await save();

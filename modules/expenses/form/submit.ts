@@ -116,7 +116,10 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
     }
     const written = await writeEntry(draft, values, { isCurrent, leaving: holdFiles, parting: partFiles });
     if (draft.hasWritten || !draft.unanswered.length) creations.settle(draft);
-    if (draft.hasWritten) view.adopt();
+    if (draft.hasWritten) {
+      view.adopt();
+      void uploader.sendRefused(draft.clientKey);
+    }
     if (written !== "unchanged" && written?.kind !== "accepted") {
       if (!mayHaveArrived(draft)) await uploader.letGo(draft.files, "drop");
       return written;
