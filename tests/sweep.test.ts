@@ -4,6 +4,7 @@ import { HIRING_ROUTES } from "../lib/domain/hiring-only";
 import { expectSound, pinned } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { expectNoNewFaults } from "./support/every-window";
+import { expectFirstRecordsHigh } from "./support/first-record";
 import { layoutFaults } from "./support/layout";
 import { underMessage } from "./support/messages";
 import { writesInReach } from "./support/observer";
@@ -143,6 +144,16 @@ for (const route of [...routes.filter((name) => ADMITTED[name]?.length !== 0), "
   test(`#${route} holds in every window, with what people look for in sight`, async ({ app }) => {
     test.slow();
     await expectNoNewFaults(app, route);
+  });
+}
+
+for (const login of ["owner", "manager", "recruiter"]) {
+  test(`the first record of each list ends in the upper half of the phone of ${login}`, async ({ app }) => {
+    test.slow();
+    const isOpen = (route: string) =>
+      login === "recruiter" ? HIRING_ROUTES.includes(route) : (ADMITTED[route] ?? MANAGEMENT).includes(login);
+    // The settings are forms.
+    await expectFirstRecordsHigh(app, login, (route) => route !== "settings" && isOpen(route));
   });
 }
 

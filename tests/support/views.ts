@@ -14,9 +14,10 @@ export async function loaded(page: Page): Promise<void> {
 /** Opens the screen's other tabs one by one, and answers their names. */
 export async function* otherTabs(page: Page): AsyncGenerator<string> {
   const tabs = page.locator("main.screens [role=tablist]:visible").first().getByRole("tab");
+  const states = await tabs.evaluateAll((all) => all.map((tab) => tab.ariaSelected));
   // By their place: a tab's count may change.
-  for (const tab of await tabs.all()) {
-    if ((await tab.getAttribute("aria-selected")) === "true") continue;
+  for (const [place, tab] of (await tabs.all()).entries()) {
+    if (states[place] === "true") continue;
     await tab.click();
     await expect(tab).toHaveAttribute("aria-selected", "true");
     await loaded(page);
