@@ -1,11 +1,9 @@
 // What is ticked or chosen stays, whatever is painted around it. Screens, tabs, dialogs, ticks and lists are found by looking.
 import { raiseCursor } from "../server/ground/live-cursor";
 import { expect, test } from "./support/app";
+import { FORMS_AND_CHOICES } from "./support/openers";
 import { routes } from "./support/views";
 import { lookAway, walk, watchTraffic } from "./support/walk";
-
-const BRINGS_CHOICES =
-  "^(Добавить|Изменить|Нов|Создать|Редактировать|Выдать|Переместить|Выбрать|Открыть|Подробности|Дать|Фильтры|Шаблон)";
 
 /** Its form is one section of another screen. */
 const SHUT = ["goals"];
@@ -116,10 +114,10 @@ for (let part = 0; part < PARTS; part++) {
     }
 
     for (const route of routes.filter((name, index) => index % PARTS === part && !SHUT.includes(name))) {
-      await walk(page, route, visit, BRINGS_CHOICES);
+      await walk(page, route, visit, FORMS_AND_CHOICES);
       for (const group of await page.locator("main.screens [data-settings-group]:visible").all()) {
         await group.click();
-        await walk(page, route, visit, BRINGS_CHOICES);
+        await walk(page, route, visit, FORMS_AND_CHOICES);
       }
     }
   });
