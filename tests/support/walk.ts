@@ -3,13 +3,6 @@ import { expect, type Page } from "@playwright/test";
 import { USUAL_FORMS } from "./openers";
 import { loaded, otherTabs } from "./views";
 
-<<<<<<< HEAD
-/** What a button says that brings fields, and a phone's «…». */
-const BRINGS_FIELDS =
-  "^(Добавить|Изменить|Нов|Создать|Редактировать|Выплатить|Настроить|Подробности|Исправить|Шаблон|Вид и действия)";
-
-=======
->>>>>>> main
 /** Ends when the page has asked for nothing for a moment. */
 export function watchTraffic(page: Page): () => Promise<void> {
   let open = 0;
