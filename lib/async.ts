@@ -19,13 +19,13 @@ export function warnOnFailure(message: string, work: () => unknown): void {
 
 const REST_PER_WORK = 4;
 const LONGEST_REST_MS = 5000;
-/** One that hangs is given up, or nothing would ever follow it. */
+/** A run that hangs is given up after this time, or there would never be another. */
 const LONGEST_RUN_MS = 30_000;
 
 /**
- * For work that follows every event of many and costs more the more there are. The first call starts it at once. What
- * is called during it, or during the rest after it, becomes one more run. The rest grows with what the run took, so the
- * work never holds up what causes the events, and after a quick one nobody notices it.
+ * For work that many events ask for, such as reading the whole outbox after each of its changes. The first call starts it at
+ * once. All calls during a run, or during the rest after it, make one more run. A slow run is followed by a long rest, so the
+ * work never holds up whatever causes the events.
  */
 export function paced(message: string, work: () => unknown): () => void {
   let isBusy = false;
@@ -52,7 +52,7 @@ export function paced(message: string, work: () => unknown): () => void {
   };
 }
 
-/** Whether a pause has ended that is never longer than that: else a clock since corrected has set its end. */
+/** An `end` that lies further ahead than the longest pause was set while the device's clock was wrong. It counts as over. */
 export function isPauseOver(end: number, longestMs: number): boolean {
   const left = end - Date.now();
   return !(left > 0 && left <= longestMs);

@@ -1,6 +1,6 @@
 /**
- * The device's copies of what the server holds: whole lists with names, phones and sums. They go with the person who read
- * them. What somebody has made here and not handed in yet is no copy: it stays, and leaves under their account alone.
+ * The device's copies of what the server holds: whole lists with names, phones and sums. When Anna signs out, hers are deleted.
+ * What she has typed here and not sent yet is no copy: it stays, and is sent when she signs in again.
  */
 import { resultOf } from "./device-database";
 import { OUTBOX_DATABASE, OUTBOX_STORE, OUTBOX_WRITES, SNAPSHOT_STORE } from "./domain/outbox-place";
@@ -11,13 +11,13 @@ import { readStored, readStoredJson, writeStored } from "./storage";
 
 /** Typed drafts, and what unseals a waiting password. */
 const OWN_WORK = /^(draft|own-draft|operation-draft|resource-draft|task-draft-files|security-\w+)\|/;
-/** What the server has proven of somebody's writes: the next one may name it. */
+/** The server's receipts of somebody's writes. A later write of theirs may refer to one. */
 const PROOF = /^(.+)\|(scoped|hiring)-confirmation\|/;
 
-/** Of a row in the snapshot store. What is not known here is a copy, so that a new kind of row cannot stay behind. */
+/** By a row's id in the snapshot store. An unknown kind of row counts as a copy, so that it never stays behind. */
 export const isCopy = (id: string) => !OWN_WORK.test(id) && !PROOF.test(id);
 
-/** Nothing where the app has made none: only it may. */
+/** Undefined if there is no outbox yet. Only the app itself creates it. */
 export function openOutbox(): Promise<IDBDatabase | undefined> {
   return new Promise((resolve) => {
     const request = indexedDB.open(OUTBOX_DATABASE);
@@ -27,7 +27,7 @@ export function openOutbox(): Promise<IDBDatabase | undefined> {
   });
 }
 
-/** The keys that something typed on this device still names: a form without a network, or a screen's draft. */
+/** Answers whether a draft on this device still refers to the write of that key. */
 async function namedByDrafts(snapshots: IDBObjectStore, ids: string[]): Promise<(key: string) => boolean> {
   const texts = Object.keys(localStorage).map((name) => readStored(name) ?? "");
   const forms = new Set<unknown>();
@@ -36,7 +36,7 @@ async function namedByDrafts(snapshots: IDBObjectStore, ids: string[]): Promise<
   return (key) => forms.has(key) || texts.some((text) => text.includes(key));
 }
 
-/** Without the lists that the write stood on and has left behind. */
+/** The receipt without the records from before and after the write, which are copies. */
 function bareProof(row: Record<string, unknown>): object {
   const { expectedCurrent: _before, ...body } = asRecord(row.body);
   const { offlineAfter: _after, ...receipt } = asRecord(row.receipt);
@@ -44,8 +44,8 @@ function bareProof(row: Record<string, unknown>): object {
 }
 
 /**
- * A proof stays as long as a write of its person waits. One that a draft waits for stays too: the draft would else take its
- * write for a removed one, and a payout would be made twice.
+ * Deletes the copies. A receipt stays as long as its person has writes waiting, or a draft that refers to it: without the
+ * receipt the draft of a payout would seem unsent, and the payout would be made twice.
  */
 async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
   const database = await openOutbox();
@@ -67,25 +67,25 @@ async function forgetRows(isKept: (id: string) => boolean): Promise<void> {
     else snapshots.delete(id);
   }
   transaction.addEventListener("complete", () => new BroadcastChannel(OUTBOX_WRITES).postMessage(null));
-  // Once all this is done.
+  // The browser closes it only after the transaction.
   database.close();
 }
 
-/** Their account has them too, except for what it has not heard of yet. */
+/** Layouts and notes. The account has them too, except for those that were not sent yet: they stay. */
 function forgetNotes(): void {
   const owner = readStored(PREFS_OWNER);
   if (owner === null) return;
   const unsent = asRecord(readStoredJson(UNSENT_PREFS));
-  // First: what is left must not pass for the whole, or it would replace the account's.
+  // Before anything is deleted: the incomplete rest must never be sent to the account as if it were all.
   if (!owner.endsWith(HALF_COPY)) writeStored(PREFS_OWNER, owner + HALF_COPY);
   for (const key of Object.keys(localStorage)) {
     if (isMirrored(key) && key !== PREFS_KEY && !Object.hasOwn(unsent, key)) writeStored(key, null);
   }
 }
 
-/** Nobody is signed in here any more, or somebody else is. */
+/** To be called when the person has signed out, or somebody else has signed in. */
 export async function forgetCopies(): Promise<void> {
-  // At once, and for good even where the device's storage does not answer.
+  // From here on the saved reads are invalid, even if the device's storage does not answer and they cannot be deleted.
   renewRevokeStamp();
   indexedDB.deleteDatabase(SAVED_READS);
   writeStored(SUMS_TOLD, null);
@@ -93,7 +93,7 @@ export async function forgetCopies(): Promise<void> {
   await forgetRows(() => false);
 }
 
-/** An account has left a device where this page's person goes on working. Their own rows have one of the marks in their ids. */
+/** For a device with several accounts, of which one has signed out. `ownMarks` are the parts by which this person's ids are known. */
 export function forgetCopiesOfOthers(ownMarks: readonly string[]): Promise<void> {
   const marks = ownMarks.filter(Boolean);
   return forgetRows((id) => !id.includes("|") || marks.some((mark) => id.includes(mark)));

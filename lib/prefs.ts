@@ -6,9 +6,9 @@ export const PREFS_KEY = "tk:prefs";
 
 /** Whose mirrored keys the device holds. */
 export const PREFS_OWNER = "tarkel:prefs-owner";
-/** Behind the owner while the device lacks their whole copy, for want of an answer or of room: the rest must never replace that. */
+/** Added to the owner's name while the device holds only a part of their preferences: it must never be sent in place of all. */
 export const HALF_COPY = ":half";
-/** What the owner's account may not have heard of yet, by key. */
+/** Changes that may not have reached the owner's account yet, by key. */
 export const UNSENT_PREFS = "tarkel:prefs-unsent";
 
 /** Which changed sums this device's people were told of. It goes when they sign out. */

@@ -8,14 +8,14 @@ import { visits } from "./routing/visits";
 import { elements, state } from "./state";
 import { showToast } from "./toast/toast";
 
-/** Whoever has not touched the page for so long has left it. */
+/** Without a touch or a key for so long, the person counts as away. */
 const LEFT_AFTER_MS = 2 * 3_600_000;
 
 let newestChoice = 0;
-/** The date on display, if it ran when it was opened. Any other is somebody's choice, and stays. */
+/** The shown date, if it was that day's when it was opened. Empty if the person has chosen another date, which then stays. */
 let runningDate = "";
 let touchedAt = Date.now();
-/** Since then nobody has left for so long. */
+/** When the person came, after having been away. */
 let cameAt = touchedAt;
 
 const runningDay = () => cityOperationalDateIso(currentCityTz());
@@ -29,7 +29,7 @@ function showDate(date: string): void {
   if (elements.businessDate) elements.businessDate.value = date;
 }
 
-/** A save must never reach the previous day through its id. */
+/** Forgets the old day's id, too, or the next save would go into that day. */
 export function moveToDate(date: string): void {
   state.date = date;
   state.dayId = null;
@@ -72,29 +72,29 @@ export async function openBusinessDate(date: string): Promise<boolean> {
   return state.date === date;
 }
 
-/** Nobody has chosen the date on display, and another day runs by now. */
+/** Whether the shown day has ended meanwhile, and was not chosen by the person. */
 function hasTurned(): boolean {
   const today = runningDay();
   if (state.date === today) runningDate = today;
   return runningDate !== "" && state.date === runningDate && runningDate !== today;
 }
 
-/** The day that runs, while the one on display has ended under somebody who has not chosen it. Empty otherwise. */
+/** Then the new day's date, else empty. */
 const turnedTo = () => (hasTurned() ? runningDay() : "");
 
 /**
- * A page stays open for days. It goes on to the new day as a reload would, or the morning's takings would go into
- * yesterday; but never under somebody who still works on last night's.
+ * A laptop was closed on Monday evening with the workday open. On Tuesday morning the page goes on to Tuesday by itself, or the
+ * first takings would go into Monday. It stays on Monday for somebody who is still working on last night's shifts.
  */
 export async function followRunningDay(): Promise<void> {
-  // Under another screen a change of the date would end its reads. The way to the workday does it there.
+  // Other screens don't show the date, and a change would only end their reads. It is changed on the way to the workday.
   if (!showsDate() || !hasTurned() || !hasLeft()) return;
   if (globals.hasPendingWorkdayWrites() || document.querySelector("dialog[open]")) return;
   const today = runningDay();
   if (await openBusinessDate(today)) showToast(`Начался новый рабочий день: ${dayAndMonth(today)}`);
 }
 
-/** Either way: a clock that was set back must not make last night's touch one of tomorrow. */
+/** `abs`: the device's clock may have been set back since the last touch. */
 const hasLeft = () => Math.abs(Date.now() - touchedAt) >= LEFT_AFTER_MS;
 const isAtWorkSince = (moment: number) => !hasLeft() && cameAt <= moment;
 

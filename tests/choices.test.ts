@@ -1,11 +1,9 @@
 // What is ticked or chosen stays, whatever is painted around it. Screens, tabs, dialogs, ticks and lists are found by looking.
 import { raiseCursor } from "../server/ground/live-cursor";
 import { expect, test } from "./support/app";
+import { FORMS_AND_CHOICES } from "./support/openers";
 import { routes } from "./support/views";
 import { lookAway, walk, watchTraffic } from "./support/walk";
-
-const BRINGS_CHOICES =
-  "^(Добавить|Изменить|Нов|Создать|Редактировать|Выдать|Переместить|Выбрать|Открыть|Подробности|Дать|Фильтры|Шаблон)";
 
 /** Its form is one section of another screen. */
 const SHUT = ["goals"];
@@ -58,6 +56,14 @@ function lookForChoices({ wanted = "", value = "" }): Choice[] {
   return [...found.values()];
 }
 
+/** Runs in the page: the people that each list offers, found by the names that the company has. */
+function lookForPeople(names: readonly string[]): string[][] {
+  const lists = [...document.querySelectorAll("select")].filter((list) => list.checkVisibility());
+  return lists.map((list) =>
+    [...list.options].flatMap(({ text }) => names.find((name) => text.trim().startsWith(name)) ?? []),
+  );
+}
+
 /** Runs in the page: somebody types on in the fields beside it, which changes what is drawn from them. */
 function typeBeside(): void {
   const root = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.querySelector("main.screens, main");
@@ -66,6 +72,7 @@ function typeBeside(): void {
 }
 
 const PARTS = 3;
+const BY_NAME = new Intl.Collator("ru").compare;
 
 for (let part = 0; part < PARTS; part++) {
   test(`what is chosen stays chosen, ${part + 1} of ${PARTS}`, async ({ app }) => {
@@ -74,6 +81,10 @@ for (let part = 0; part < PARTS; part++) {
     const page = await app.open("owner");
     const settled = watchTraffic(page);
     const kinds = new Set<string>();
+    const names = [
+      ...app.world.accounts.map(({ fullName }) => fullName),
+      ...app.world.cities.flatMap(({ employees }) => employees.map(({ fullName }) => fullName)),
+    ];
     const dialogs = () => page.locator("dialog[open]").count();
     const seen = async (wanted: string) => (await page.evaluate(lookForChoices, { wanted }))[0];
 
@@ -105,6 +116,8 @@ for (let part = 0; part < PARTS; part++) {
     }
 
     async function visit(view: string): Promise<void> {
+      for (const people of await page.evaluate(lookForPeople, names))
+        expect.soft(people, `${view}: people are looked for by name`).toEqual(people.toSorted(BY_NAME));
       // One choice may bring the next.
       for (;;) {
         const choices = await page.evaluate(lookForChoices, {});
@@ -116,10 +129,10 @@ for (let part = 0; part < PARTS; part++) {
     }
 
     for (const route of routes.filter((name, index) => index % PARTS === part && !SHUT.includes(name))) {
-      await walk(page, route, visit, BRINGS_CHOICES);
+      await walk(page, route, visit, FORMS_AND_CHOICES);
       for (const group of await page.locator("main.screens [data-settings-group]:visible").all()) {
         await group.click();
-        await walk(page, route, visit, BRINGS_CHOICES);
+        await walk(page, route, visit, FORMS_AND_CHOICES);
       }
     }
   });

@@ -4,6 +4,7 @@ import type { Page } from "@playwright/test";
 import { sleep } from "../lib/async";
 import { type App, expect, test } from "./support/app";
 import { loaded, routes } from "./support/views";
+import { closeDialogs } from "./support/walk";
 
 /** The form of the goals is one section of another screen. */
 const SHUT = ["goals"];
@@ -70,16 +71,6 @@ function watchDecisions({ switches }: App): () => string[] {
 async function settled(page: Page): Promise<void> {
   await page.waitForLoadState("networkidle");
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-}
-
-async function closeDialogs(page: Page): Promise<void> {
-  const [dialogs, discard] = [page.locator("dialog[open]"), page.locator("#confirmDialog[open] #confirmOkBtn")];
-  async function leftAfterEscape(): Promise<number> {
-    if (await discard.count()) await discard.click();
-    else if (await dialogs.count()) await page.keyboard.press("Escape");
-    return dialogs.count();
-  }
-  await expect.poll(leftAfterEscape, { intervals: [20] }).toBe(0);
 }
 
 interface View {

@@ -93,6 +93,9 @@ function findNext({ button, done }: { button: string; done: readonly string[] })
   return undefined;
 }
 
+/** On a busy machine something may still come above the list, and move what was just looked at before any hand is there. */
+const allIsThere = (page: Page) => page.waitForLoadState("networkidle");
+
 async function swipe(page: Page): Promise<void> {
   const input = await page.context().newCDPSession(page);
   const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...ys: number[]) =>
@@ -120,6 +123,7 @@ for (const [name, desk] of Object.entries(DESKS)) {
       const page = await app.open("owner", { route: desk.route, phone: true });
       await desk.open?.(page);
       await expect(page.locator(`main.screens ${desk.button}`).first()).toBeVisible();
+      await allIsThere(page);
       const before = new Set(desk.decided(app));
       const meant: string[] = [];
       let line = app.switches.delay({ path: /^\/api\// }, 300);
@@ -149,6 +153,7 @@ for (const [name, desk] of Object.entries(DESKS)) {
     await desk.open?.(page);
     const buttons = page.locator(`main.screens ${desk.button}`);
     await expect.poll(() => buttons.count()).toBeGreaterThanOrEqual(DECISIONS);
+    await allIsThere(page);
     const before = new Set(desk.decided(app));
     const decided = () =>
       desk

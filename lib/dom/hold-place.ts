@@ -1,10 +1,10 @@
 import { controlsOf, isEntryField, isRendered } from "./dom";
 
-/** Nobody looks for the focus beyond the screen or the dialog in which it was. */
+/** The focus stays within the screen or the dialog in which it was. */
 const BORDERS = "[data-route-page], dialog";
 /** A list's record. */
 const ROW = ":is([role=group], article, li, tr)[data-key]";
-/** What one press too many does no harm to. A text field would bring up a phone's keyboard, and another person's link call them. */
+/** Controls that may get the focus unasked: one press too many on them does no harm. A link to a phone number would call. */
 const HARMLESS =
   ":is(a[href^='#'], summary, [type=checkbox], [aria-expanded], [aria-pressed], [aria-selected], [aria-current], [data-dialog-dismiss]):not([data-requires-write])";
 /** The return value of a dialog that has done what it was opened for. */
@@ -15,7 +15,7 @@ function centreOf(element: Element): DOMPoint {
   return new DOMPoint(x + width / 2, y + height / 2);
 }
 
-/** Those of a folded menu stand there too, but refuse the focus. */
+/** The first that takes the focus: the entries of a folded menu are among them, and don't. */
 function focusFirst(controls: readonly HTMLElement[]): void {
   for (const control of controls) {
     control.focus({ preventScroll: true });
@@ -27,7 +27,7 @@ export function takesFocus(element: Element | null): boolean {
   return element !== document.body && isRendered(element) && !element?.matches(":disabled");
 }
 
-/** The next Tab leads to its first control, and an Enter does nothing. Answers whether it has the focus. */
+/** Gives the focus to a card or row itself: Enter does nothing there, and Tab leads to its first control. */
 export function focusWhole(place: HTMLElement): boolean {
   if (!place.hasAttribute("tabindex")) {
     place.tabIndex = -1;
@@ -40,7 +40,7 @@ export function focusWhole(place: HTMLElement): boolean {
 const rowsOf = (list?: Element | null) => [...(list?.querySelectorAll<HTMLElement>(`:scope > ${ROW}`) ?? [])];
 const isAtHand = (row: Element) => isRendered(row) && !row.closest("[inert]");
 
-/** The next Tab goes on from where the person was, and not from the first control beside it. */
+/** While `place` has the focus, Tab leads back to the control in which the person was. */
 function leadTabTo(control: HTMLElement, place: HTMLElement): void {
   function lead(event: KeyboardEvent): void {
     if (event.key !== "Tab" || event.shiftKey || event.target !== place || !takesFocus(control)) return;
@@ -52,11 +52,17 @@ function leadTabTo(control: HTMLElement, place: HTMLElement): void {
 }
 
 /**
- * For work that may take the focused control off the page, as a bar goes with its last tick. The answer, called afterwards,
- * gives the focus back, or to the nearest control that only shows or chooses. Where none is near, what the control stood in
- * has it, so that Tab goes on from there. It does nothing when the focus is somewhere by then. Told that the control's work is
- * done, it gives the focus to what the control stands in: one Enter too many would begin the work anew, and pay somebody the
- * rest of their money. A Tab leads back to the control.
+ * For work that may take the focused control off the page, such as the last tick, with which the bar of bulk actions goes:
+ *
+ *   const giveBack = holdPlace();
+ *   repaint();
+ *   giveBack();
+ *
+ * The focus goes back to the control. If that is gone, it goes to the next row, else to the nearest harmless control, else to
+ * what the control stood in. If the focus is somewhere else by then, it stays there.
+ *
+ * `giveBack(true)` says that the control has done its work, such as «Выплатить». One Enter too many would now pay the person
+ * again. So the focus goes to the card around the button, from which Tab leads back to it.
  */
 export function holdPlace(held = document.activeElement): (isDone?: boolean) => void {
   if (!held || held === document.body) return () => {};
@@ -71,7 +77,7 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
   const list = row?.parentElement;
   const rows = rowsOf(list);
 
-  /** What came after it, else before it, else what has taken its place since. */
+  /** The row after it, else the one before it, else one that has come since. */
   function nextRow(): HTMLElement | undefined {
     const index = row ? rows.indexOf(row) : -1;
     return [...rows.slice(index + 1), ...rows.slice(0, index).reverse(), ...rowsOf(list)].find(isAtHand);
@@ -86,7 +92,7 @@ export function holdPlace(held = document.activeElement): (isDone?: boolean) => 
     if (whole && held instanceof HTMLElement) return leadTabTo(held, whole);
     if (isElsewhere) return;
     if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
-    // A record that was decided leads to the next one, and to none of its controls.
+    // From a row that has gone the focus moves to the next row itself, and to none of its buttons.
     const next = row && !isAtHand(row) && nextRow();
     if (next && focusWhole(next)) return;
     const distance = (control: Element) => {

@@ -2,7 +2,7 @@ import { forgetTyped, textBeforeTyping } from "./hands";
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** On a focused control whose drawn value has moved on: ends the wait for the focus to leave. */
+/** Kept on a focused control that has a newer value to show: the `AbortController` of the wait until the person leaves it. */
 const WAITING = Symbol.for("tarkel.waiting-value");
 
 export function isControl(node: unknown): node is Control {
@@ -13,7 +13,7 @@ function isTickBox(control: Control): control is HTMLInputElement {
   return control.type === "checkbox" || control.type === "radio";
 }
 
-/** A list is shut once something has been chosen there, though it keeps the focus. */
+/** The drop-down list in which something has just been chosen. It still has the focus, but stands open no more. */
 let shut: EventTarget | null = null;
 addEventListener("change", ({ target }) => (shut = target), true);
 for (const type of ["pointerdown", "keydown"])
@@ -46,7 +46,7 @@ function stopWaiting(control: Control): void {
   Reflect.deleteProperty(control, WAITING);
 }
 
-/** A shut list is in nobody's hands, unless what was chosen there is still on its way: an earlier choice may arrive first. */
+/** Also a shut list whose choice is not drawn yet: the answer to an earlier choice may come first, and must not show there. */
 function isInHand(control: Control): boolean {
   const isShut = control instanceof HTMLSelectElement && control === shut;
   return control === document.activeElement && !(isShut && isUntouched(control));
@@ -57,7 +57,7 @@ export function showDrawnValue(control: Control): void {
   stopWaiting(control);
   if (isTickBox(control)) control.checked = control.defaultChecked;
   else if (control.value !== drawnValue(control)) {
-    // What is typed next was to take the place of all that stands there.
+    // If the old value was selected, to be typed over, so is the new one.
     const isAllSelected = control === document.activeElement && String(getSelection()) === control.value;
     control.value = drawnValue(control);
     if (isAllSelected && control instanceof HTMLInputElement) control.select();
@@ -70,8 +70,8 @@ export function hasWaitingValue(control: Control): boolean {
 }
 
 /**
- * The new value goes in when the person leaves the control, unless they have typed over the `settled` one. It has to be
- * there before anybody hears `change`, or the text that they typed a minute ago would overwrite it.
+ * The control shows its new value when the person leaves it, unless they have typed something over the `settled` one. The value
+ * has to be there before the screen hears `change`, or the screen would save the old text over it.
  */
 function showOnLeaving(control: Control, settled: string): void {
   if (hasWaitingValue(control)) return;
@@ -80,7 +80,7 @@ function showOnLeaving(control: Control, settled: string): void {
   for (const type of ["change", "blur"]) {
     const settle = (event: Event) => {
       if (event.target !== control && control.isConnected) return;
-      // A list says so only when somebody has chosen, be it what stood there before.
+      // A list tells of a `change` only if somebody has chosen, even if it is what stood there before.
       const isChosen = event.type === "change" && control instanceof HTMLSelectElement;
       if (control.value === settled && !isChosen) showDrawnValue(control);
       else stopWaiting(control);
@@ -89,13 +89,13 @@ function showOnLeaving(control: Control, settled: string): void {
   }
 }
 
-/** Which record's tick it is, where a list has no keys. */
+/** Tells which record's tick it is, for lists without keys. */
 function marksOf(box: Element): string {
   const names = box.getAttributeNames().filter((name) => /^(name|value|data-.*)$/.test(name));
   return names.map((name) => `${name}=${box.getAttribute(name)}`).join();
 }
 
-/** As `holdValue`. One that was shut for its write and opens again as it was drawn before has been refused. */
+/** As `holdValue`. If a box was disabled while its write ran, and is enabled again with the old mark, the write was refused. */
 function holdTick(box: HTMLInputElement): () => void {
   const { defaultChecked, disabled } = box;
   const marks = marksOf(box);
@@ -105,7 +105,7 @@ function holdTick(box: HTMLInputElement): () => void {
   };
 }
 
-/** As `holdValue`. Options that come and go are no choice of anybody's. */
+/** As `holdValue`. The choice stays while other options come and go. */
 function holdChoice(list: HTMLSelectElement): () => void {
   const shown = list.value;
   const [namedBefore, drawnBefore] = [chosenIn(list)?.value, drawnValue(list)];
@@ -117,7 +117,7 @@ function holdChoice(list: HTMLSelectElement): () => void {
     const isSame = drawn === drawnBefore || chosenIn(list)?.value === namedBefore;
     if (!isSame && !isHeld) return showDrawnValue(list);
     if (list.value !== shown) list.value = shown;
-    // Where it is offered no longer, nobody else's name may take the place of the one that was chosen.
+    // The chosen option is gone. An empty list is better than the first option, which may be another person's name.
     if (list.selectedIndex < 0 && isChosen) list.value = "";
     else if (list.selectedIndex < 0) showDrawnValue(list);
     else if (!isSame && drawn !== shown) showOnLeaving(list, shown);
@@ -136,9 +136,9 @@ export function holdValue(control: Control): () => void {
   const shown = control.value;
   const drawnBefore = drawnValue(control);
   const focused = isInHand(control);
-  // The page has heard of it, or has drawn it itself: nobody is still typing it.
+  // The value before the person began to type: if it still stands there when they leave, they have typed nothing.
   const settled = shown === drawnBefore ? shown : (textBeforeTyping(control) ?? shown);
-  // A text field that was never typed in follows its attribute; once it is assigned, it does not.
+  // An untouched text field follows its attribute, and would change under the caret. After this assignment it does not.
   if (focused && shown === drawnBefore) control.value = shown;
 
   return () => {

@@ -1,17 +1,20 @@
 /**
- * Lists that stand still while a hand is in them, so that the next press meets the row that the person has read, whoever has
- * changed the others. `patch` asks here by itself: a row that has left stays greyed at its place, one that is new waits, and
- * none changes places until the hand leaves the list, scrolls it or rests.
+ * Lists that stand still while a hand is in them.
  *
- * A manager aims at the pencil of a check of 400 ₽. Until they press, a colleague's check comes in above: without this the pencil
- * under the mouse would be that of the next person, and their sum would be changed. So every list is held whose rows can be
- * pressed. A small line at its edge says how many records wait (`new-rows.ts`).
+ * Anna, a manager, aims at the pencil beside Boris's check of 400 ₽. Before she presses, Vera's check comes in above and would
+ * push Boris's row down: Anna would correct Vera's sum. So while her pointer is in the list,
  *
- * What the person has asked for shows at once: what a press changes in that moment, what it brings while the hand rests where it
- * has pressed, and always the records that this page has made itself (`noteOwnRecords`).
+ * - a new row waits, and a small line at the list's edge counts those that wait (`new-rows.ts`);
+ * - a row that has left the list stays at its place, greyed;
+ * - no rows change places.
  *
- * A finger is where it last came down, until it scrolls: then the list shows all. Nobody knows where the first one will come
- * down. So where rows have moved under none, a tap is refused for a moment (`hasJustMoved`).
+ * The list shows everything once the pointer leaves it, Anna scrolls, or her hand has rested for some seconds. `patch` and
+ * `patchList` do all this by themselves, for every list whose rows can be pressed.
+ *
+ * What Anna has asked for shows at once: what her own press changes, and the records that this page has made (`noteOwnRecords`).
+ *
+ * A finger counts as being where it last came down, until it scrolls. Nobody knows where the next tap will be. So if rows have
+ * moved in a list without a finger in it, a tap on them is refused for a moment (`hasJustMoved`).
  */
 import { hand } from "./hands";
 import { endTellingOfNew, tellOfNew } from "./new-rows";
@@ -27,9 +30,9 @@ const CONTROLS = "a, button, input, label, select, summary, [role=button], [tabi
 const CAN_BE_PRESSED = `${ROW}:is(${CONTROLS}), ${ROW} :is(${CONTROLS})`;
 /** What changes so soon after a press was changed by it: a folded group, or an entry that is stored on the device first. */
 const AT_ONCE_MS = 150;
-/** Within this time all that changes under a resting hand is the answer to its press. */
+/** If the hand has not moved since its press, whatever changes within this time is taken for the answer to it. */
 const ASKED_MS = 2000;
-/** So long takes a new record where each request takes 3 s. Whoever does not see theirs enters it again. */
+/** The same after a press that writes: on a slow line a new record takes that long, and must show when it comes. */
 const LATE_MS = 20_000;
 
 /** Whoever rests for so long is away, or has seen what stands there. */
@@ -39,20 +42,20 @@ interface Press {
   at: number;
   /** How long its answer may take. */
   limit: number;
-  /** In which it was. */
+  /** The row that was pressed. */
   row?: Element | null | undefined;
-  /** The row that it has decided about. */
+  /** The same row, if the press decides about it: approves or deletes it, say. */
   decided?: Element | null | undefined;
 }
 
 const NONE: Press = { at: 0, limit: 0 };
 let asked = NONE;
-/** By host, what shows the list as it is by now. */
+/** The hosts whose lists are held, each with the paint that shows what waits. */
 const behind = new Map<Element, () => void>();
 let rest: ReturnType<typeof setTimeout> | undefined;
 let isReleasing = false;
 const fingers = matchMedia("(hover: none)");
-/** When rows have last moved under no hand, in which lists, and what they follow. */
+/** The last time that rows moved on a touch screen: when, in which lists, and the node after which they stand. */
 let moved: { at: number; lists: Element[]; place?: Node | undefined } = { at: Number.NEGATIVE_INFINITY, lists: [] };
 
 /** The ids in the server's answers to what this page has written, the latest last. */
@@ -75,7 +78,7 @@ const follows = (node: Node, place?: Node) =>
 function isInList(host: Element, target: Element | undefined): boolean {
   if (!target || !host.contains(target)) return false;
   const row = target.closest(ROW);
-  // Between two rows the hand is on what holds them.
+  // In the gap between two rows the pointer is on their parent.
   return row ? host.contains(row) : target.querySelector(ROW) !== null;
 }
 
@@ -108,7 +111,7 @@ function moves(before: readonly Drawn[], after: readonly Drawn[]): boolean {
   const [rows = [], next = []] = [before, after].map((siblings) => siblings.filter(isRow).map(({ key }) => key));
   if (!rows.length || rows.join() === next.join()) return false;
   if (asked.decided) return true;
-  // Another list, or a record that has got its number from the server.
+  // Not a move: another list is shown, or a new record has got its id from the server.
   const isReplaced = rows.length === next.length && rows.every((key, at) => key === next[at] || !next.includes(key));
   return !isReplaced && rows.some((key) => next.includes(key));
 }
@@ -116,9 +119,9 @@ function moves(before: readonly Drawn[], after: readonly Drawn[]): boolean {
 function isAnswer(parent: Element): boolean {
   const { at, limit, row, decided } = asked;
   if (since(at) >= limit) return false;
-  // What is inside the row that was pressed is no other's: it shows what was entered there.
+  // Inside the pressed row everything may change: nobody else's sum can come under the hand.
   if (row?.contains(parent)) return true;
-  // A hand that has moved since then aims at something else, and one that rests on a row may press it again.
+  // A hand that has moved since aims at something else. One that still rests on the row may press it again.
   const isResting = hand.movedAt < at && !parent.contains(row ?? null);
   return !decided && (since(at) < AT_ONCE_MS || isResting);
 }
@@ -135,7 +138,7 @@ function holdRows(
   after: readonly Drawn[],
 ): readonly Drawn[] {
   const known = new Set(before.map(({ key }) => key));
-  // Only what comes after all others in the hand's own list moves none, and is shown nowhere else.
+  // In the list under the hand a new row may show at the end, where it moves no other. In other lists it waits.
   const last = parent.contains(place)
     ? after.findLastIndex((drawn) => isRow(drawn) && known.has(drawn.key))
     : after.length;
@@ -150,14 +153,14 @@ function holdRows(
     const place = after.indexOf(fresh);
     if (isRow(fresh) && place < last && !isOwn(fresh)) continue;
     const neighbour = after.slice(0, place).findLast((drawn) => held.includes(drawn));
-    // Nothing comes before the one that has just been decided.
+    // If all the old rows have left, the new ones stand below their greyed places.
     const start = isRow(fresh) && last < 0 ? held.length : 0;
     held.splice(neighbour ? held.indexOf(neighbour) + 1 : start, 0, fresh);
   }
   return held;
 }
 
-/** What followed the rows that leave stays under the finger. It would pass by unread where several of them close up. */
+/** While a finger scrolls, greyed rows go. The row after them stays where it is on screen, or it would slip past unread. */
 function keepPlace(paint: () => void): void {
   const rows = [...document.querySelectorAll(ROW)]
     .map((row) => ({ row, box: row.getBoundingClientRect() }))
@@ -168,7 +171,7 @@ function keepPlace(paint: () => void): void {
   if (next) scrollBy({ top: next.row.getBoundingClientRect().top - next.box.top, behavior: "instant" });
 }
 
-/** For whoever knows that the list may move. */
+/** Paints without holding any row. */
 export function showAsIs(paint: () => void): void {
   isReleasing = true;
   try {
@@ -201,7 +204,7 @@ function releaseAll(): void {
 }
 
 function noteMove(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
-  // Whoever scrolls looks before the next tap.
+  // Whoever scrolls will look before the next tap: none needs to be refused.
   if (!fingers.matches || hand.isScrolling || !moves(before, after)) return after;
   let steady = 0;
   while (steady < before.length && before[steady]?.key === after[steady]?.key) steady++;
@@ -212,16 +215,17 @@ function noteMove(parent: Element, before: readonly Drawn[], after: readonly Dra
   const lists = isRecent ? [...moved.lists, parent] : [parent];
   const move = { at: performance.now(), lists, place: isBelow ? moved.place : place };
   moved = move;
-  // Nobody has seen it before it is on screen.
+  // The time for reading begins when the rows are on screen.
   requestAnimationFrame(() => setTimeout(() => (move.at = performance.now())));
   return after;
 }
 
-/** Nobody can have read yet what stands there. */
+/** Whether the control's row has moved so recently that nobody can have read it yet. */
 export function hasJustMoved(control: Element): boolean {
   const row = control.closest(ROW);
   if (!row || !wasTooSoon(moved.at) || !follows(row, moved.place)) return false;
-  // What decides may have been pushed down by another list. A photographer's next sum is pressed at once, below the last one.
+  // A button that approves or deletes is refused also where a list above it has grown. Others are not: a photographer opens
+  // the next check right below the list that the last one has just joined.
   return control.closest(DECIDES) !== null || moved.lists.some((list) => list.contains(row));
 }
 
@@ -263,12 +267,12 @@ const leave = (targetIn: (host: Element) => Element | undefined) => {
 };
 addEventListener(
   "pointerover",
-  // What moves up before a finger's tap has counted would be pressed, or refused, in place of what was meant.
+  // A finger's `pointerover` comes before its click. Rows that moved in between would bring another one under that click.
   ({ target, pointerType }) => pointerType === "touch" || leave(() => target as Element),
   true,
 );
 addEventListener("click", () => hand.touched && setTimeout(() => leave(underHand)), true);
-// A finger leaves at each tap, and comes back.
+// After each tap the browser reports that the finger has left the page.
 document.documentElement.addEventListener("pointerleave", () => hand.touched || releaseAll());
 for (const type of PRESSES)
   addEventListener(
@@ -276,14 +280,14 @@ for (const type of PRESSES)
     (event) => {
       const target = event.target instanceof Element ? event.target : document.body;
       const row = target.closest(ROW);
-      // What stays greyed lets a press through to the ground beneath, which asks for nothing.
+      // A greyed row lets the click through to what lies beneath. That click asks for nothing.
       if (type === "click" && !row && !target.closest(CONTROLS)) return;
       const writes = type === "submit" || type === "drop" || target.closest(CONTROLS)?.matches(DECIDES);
       asked = {
         at: performance.now(),
         limit: writes ? LATE_MS : ASKED_MS,
         row: type === "drop" ? undefined : row,
-        // Who drops a row has moved it.
+        // A dropped row was moved, not decided about.
         decided: type !== "drop" && target.closest(DECIDES) ? row : undefined,
       };
     },

@@ -174,7 +174,7 @@ const CREATIONS: unknown[] = [
 /** They also change a record, and then name it. */
 const UPSERTS: unknown[] = ["inventory.upsert", "posts.upsert", "arena.template.save"];
 
-/** Creations that go out in one line, though none needs another: a refused one neither holds up nor takes along the next. */
+/** A new record depends on none before it: if one creation is refused, the next goes out all the same. */
 function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?: unknown }): boolean {
   return CREATIONS.includes(offlineOperation) || (UPSERTS.includes(offlineOperation) && !id);
 }
@@ -219,10 +219,7 @@ const PRESS =
 export const isQuickStatus = ({ offlineOperation, slot_time }: Command): boolean =>
   offlineOperation === "shift.slot.update" && slot_time === undefined;
 
-/**
- * A command that has no text to lose: refused, it is simply given again. The reason for a check's correction is asked for anew
- * each time.
- */
+/** A command that was one press, without a typed text. If it is refused, the person simply presses again. */
 export const isPress = (operation: unknown, command: Command): boolean =>
   PRESS.test(String(operation)) || isQuickStatus(command);
 

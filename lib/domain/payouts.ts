@@ -6,15 +6,15 @@ type PaidRow = Pick<PayrollRow, "payout" | "paid"> &
 
 const paidOf = ({ paid, paidOverlapping = 0 }: PaidRow) => paid + paidOverlapping;
 
-/** Below zero where the row got too much. */
+/** What is still owed for the row's own period. Below zero if too much was paid. */
 const balanceOf = (row: PaidRow) => row.payout + (row.openPaid ?? 0) - paidOf(row);
 
-/** Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
+/** What is left once other periods' overpayments are taken off. Rounded: pay is in whole units, a payout may have kopecks. */
 export function leftToPay(row: PaidRow): number {
   return Math.max(0, Math.round(balanceOf(row) - (row.surplusBeside ?? 0)));
 }
 
-/** What other periods got too much and this one is therefore not owed. */
+/** Anna is owed 3 000 ₽ for July and got 500 ₽ too much for June: 500. */
 export function takenOff(row: PaidRow): number {
   return Math.max(0, Math.round(balanceOf(row))) - leftToPay(row);
 }
@@ -24,7 +24,7 @@ export function overpaidOf(row: PaidRow): number {
   return Math.max(0, Math.round(Math.min(paidOf(row), -balanceOf(row))));
 }
 
-/** What other periods got too much is no payout of this one, but nobody waits for it. */
+/** A period whose pay is all made up for by another one's overpayment counts as paid, though it has no payout of its own. */
 export function paidStatusOf(paid: number, takenOff: number, left: number): PaidStatus {
   if (left > 0) return paid > 0 ? "partial" : "unpaid";
   return paid + takenOff > 0 ? "paid" : "unpaid";

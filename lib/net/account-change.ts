@@ -1,21 +1,21 @@
-// The tabs of one device share the sign-in. From the moment it is about to change hands until its next load, a page
-// may write for nobody: the server would take the old person's edit for the new one's.
+// The tabs of one device share the sign-in cookie. Anna signs out in one tab, and Boris signs in. What another tab still sends of
+// Anna's edits would count as Boris's. So before the change every tab stops writing, until it is loaded again.
 import { readStored, writeStored } from "../storage";
 import { newClientKey } from "./client-key";
 import { withinLimit } from "./request";
 
 export const ACCOUNT_CHANGING = "tarkel:account-changing";
-/** In the address: a link from elsewhere would sign the person out, and the page asks them first. */
+/** In the page's address: somebody else's link to `/logout` has led here, and the page asks before it signs out. */
 export const ASK_TO_LEAVE = "leave";
-/** In the sign-in page's address: the own login or password may have changed without an answer. */
+/** In the sign-in page's address: no answer has told whether the person's new login or password was taken. */
 export const SIGN_IN_UNSURE = "unsure";
-/** The same: whoever was just at work is to read why they stand there. */
+/** In the sign-in page's address: the sign-in has ended during work, and the page says so. */
 export const SIGN_IN_ENDED = "ended";
 
-/** The first script that asks notes it before the page's first request. */
+/** The stamp with which this page has begun. Once another one is stored, the account is changing. */
 globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";
 
-/** For a page that is only about to ask who is signed in: that person's it will be. */
+/** For a page that has not asked yet who is signed in: an earlier change does not concern it. */
 export function noteAccountAnew(): void {
   globalThis.TarkelAccountStamp = readStored(ACCOUNT_CHANGING) ?? "";
 }
@@ -31,12 +31,12 @@ export function addsAccount(): boolean {
   return new URLSearchParams(location.search).get("add") === "1";
 }
 
-/** Also for a tab that has started since the last call, and may still know the old account. */
+/** May be called again, for tabs that have started in between. */
 export function stopOtherTabs(): void {
   writeStored(ACCOUNT_CHANGING, newClientKey());
 }
 
-/** Held by every page that may still write. */
+/** The name of a browser lock that every page shares as long as it may write. */
 const WRITERS = "tarkel:writers";
 /** A page that the browser has put to sleep does not answer, and does not write either. */
 const PATIENCE_MS = 1500;
@@ -51,15 +51,15 @@ export function holdWhileWriting(): void {
 }
 
 /**
- * To be awaited between the signal and the change itself. A busy tab sees what another has stored only when it comes to
- * rest, and until then its writes would go out under the next account.
+ * To be awaited between `stopOtherTabs` and the change of the account: a busy tab notices the new stamp only a moment later, and
+ * may still write until then.
  */
 export async function othersHaveStopped(): Promise<void> {
   const untilFree = async (signal: AbortSignal) => navigator.locks?.request(WRITERS, { signal }, () => undefined);
   await withinLimit(PATIENCE_MS, undefined, untilFree).catch(() => undefined);
 }
 
-/** There is no way back but a new page, whatever becomes of the change. */
+/** For good: even if the account does not change after all, only a new page writes again. */
 export function stopWriting(): void {
   globalThis.TarkelAccountChanging = true;
   dispatchEvent(new Event(ACCOUNT_CHANGING));

@@ -22,7 +22,7 @@ export function withoutSyncTime(text: string): string {
 
 const STAMPS = /"(?:readBoundary|fileObservation)":\{[^{}]*\}|"(?:generatedAt|serverTime)":"[^"]*"/g;
 
-/** The same without what the server vouches for: for whoever compares a reply with the last of its own address alone. */
+/** Also without `readBoundary` and its like. Only for two replies of one address, whose figures are not combined with others. */
 export function withoutObservation(text: string): string {
   return withoutSyncTime(text).replace(STAMPS, "");
 }

@@ -5,16 +5,16 @@ const texts = new WeakMap<Response, Promise<string>>();
 
 const decoder = new TextDecoder();
 
-/** By their length. Comparing takes a tenth of the time of decoding, and most live reads bring the same again. */
+/** The last replies, by their length in bytes. Most are the same as before, and comparing is ten times as fast as decoding. */
 const decoded = new Map<number, { bytes: ArrayBuffer; text: string }>();
 /** More than one tick of a screen brings, with the page's own side reads. */
 export const REPLIES_KEPT = 32;
 
-/** Nobody shows when a reply was made, and many differ from the last in that alone. */
+/** The time of a reply, which is not shown. Two replies that differ only in it count as the same. */
 const SYNC_TIME = '"syncedAt":"';
 const LONGEST_TIME = 40;
 
-/** Where the sync time ends that this byte is part of; nothing for a byte that says something. */
+/** If the byte is part of that time, where the time ends. */
 function endOfSyncTime(bytes: Uint8Array, at: number): number | undefined {
   const from = Math.max(0, at - SYNC_TIME.length - LONGEST_TIME);
   const around = String.fromCharCode(...bytes.subarray(from, at + LONGEST_TIME));
@@ -47,7 +47,7 @@ function decode(bytes: ArrayBuffer): string {
   const size = bytes.byteLength;
   const last = decoded.get(size);
   const entry = last && isSame(last.bytes, bytes) ? last : { bytes, text: decoder.decode(bytes) };
-  // What keeps coming stays, whatever comes in between.
+  // Put at the end: the replies that were not repeated for the longest are dropped first.
   decoded.delete(size);
   decoded.set(size, entry);
   const [oldest = size] = decoded.keys();
@@ -55,7 +55,7 @@ function decode(bytes: ArrayBuffer): string {
   return entry.text;
 }
 
-/** For the text of a reply that has just come, without making its bytes anew. */
+/** How many bytes a text has. For a recent reply that is known without encoding it. */
 export function bytesOf(text: string): number {
   for (const [size, entry] of decoded) if (entry.text === text) return size;
   return new TextEncoder().encode(text).length;

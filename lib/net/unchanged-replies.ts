@@ -5,7 +5,7 @@ import { REPLIES_KEPT } from "./reply-text";
 import { describeRequest } from "./request";
 import { isDeviceOnly } from "./silent-line";
 
-/** Whether the server still answers this address as it did then. Never fails, and answers nothing where nobody can know. */
+/** Whether the server still gives the `last` answer. Never rejects; undefined if there is no worker to ask. */
 type Repeats = (address: string, last: Response, signal?: AbortSignal) => Promise<boolean> | undefined;
 
 interface Known {
@@ -15,7 +15,7 @@ interface Known {
   whose: string;
 }
 
-/** Then it goes through the chain again, whose layers renew by it what they keep. */
+/** After this time the read takes the whole way again, so that saved copies and leases are renewed. */
 const RENEWED_AFTER_MS = 25_000;
 
 const known = new Map<string, Known>();
@@ -25,7 +25,7 @@ export function askForRepeats(ask: Repeats): void {
   repeats = ask;
 }
 
-/** For whom this page reads just now, and under which access. */
+/** Changes with the signed-in person and with their rights. */
 export function currentAccess(): string {
   const { TarkelOfflineReads: reads, TarkelOfflineAccess: switched, TarkelPWA: outbox } = globalThis;
   const generations = [reads?.accessGeneration(), switched?.generation(), outbox?.offlineEpoch()];

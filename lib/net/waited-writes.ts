@@ -1,11 +1,11 @@
 /**
- * The writes of this page that have really waited on the device. The outbox tells of their arrival in words of its own; a
- * press that went out at once ends in those of its action. So a person hears of each write's end once.
+ * Tells who says how a write has ended, so that a person hears of it once. If it went out at once, the screen says «Чек
+ * исправлен». If it has waited for a network, the outbox says later that it has arrived.
  */
 
 import type { OutboxEntry } from "../../contracts/outbox";
 
-/** Less than what makes a person press again. Until then a write has gone out "at once". */
+/** A write that takes no longer has gone out "at once". */
 export const AT_ONCE_MS = 4000;
 
 /** By the key of each write that this page has stored, whether it has waited. */
@@ -15,14 +15,14 @@ export function noteStored(key: string): void {
   waited.set(key, !navigator.onLine || hasWaited(key));
 }
 
-/** Also when a person has been told that it waits. */
+/** To be called when a write has waited, or the person was told that it waits. */
 export function noteWaited(key: string): void {
   waited.set(key, true);
 }
 
 export const hasWaited = (key: string) => waited.get(key) === true;
 
-/** The page that has stored it would be telling how it ends. */
+/** False if another tab has stored the write, or a page that is gone. */
 export const isStoredHere = (key: string) => waited.has(key);
 
 /** Made without a network and never sent since, so its person may still change it or take it back. */

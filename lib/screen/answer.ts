@@ -21,7 +21,7 @@ const awaited = new Set<string>();
 /** Whether a form waits for that write, and will say itself what became of it. */
 export const isAwaited = (key: string) => awaited.has(key);
 
-/** What has become of it within that time. The last look takes what it finds. */
+/** How the write has ended within that time. Undefined if it still waits; unless `isLast`, that is told only of a real wait. */
 async function lookFor(
   host: Pick<Host, "signal">,
   key: string,
@@ -39,7 +39,7 @@ async function lookFor(
   return waitAtMost(ending, patienceMs).finally(() => ended.abort());
 }
 
-/** Nothing while it has to wait for the network. A busy phone hears late of what has long arrived, so it looks once more. */
+/** Undefined while the write waits for a network. A busy phone may hear late of an answer, so this looks twice. */
 export async function endingOf(
   host: Pick<Host, "signal">,
   key: string,
@@ -68,7 +68,7 @@ export async function answerTo(
     const reply = { error: message, current, inShort, changedBy, changedAt };
     return { kind, key, message, status: 409, code: asText(entry.conflict?.code), reply };
   } finally {
-    // Until it has left the queue, nobody else is to hear of the refusal.
+    // Only now: the refused write has left the queue, and nobody else tells of it.
     awaited.delete(key);
   }
 }

@@ -90,7 +90,7 @@ function noteDeletion({ path, method }: Write): void {
   if (method === "DELETE" || DELETION.test(address)) deleted.push(address.replace(DELETION, ""));
 }
 
-/** A repeated key brings the first reply again, whatever has become of its record since. */
+/** Whether the reply is about a record that this page has deleted since: a repeated key brings the first reply again. */
 function namesDeleted({ path }: Write, reply: Reply, since: number): boolean {
   const ids = [reply, ...Object.values(reply)].map((part) => asText(asRecord(part).id));
   return ids.some((id) => deleted.includes(`${path}/${encodeURIComponent(id)}`, since));
@@ -103,9 +103,9 @@ function withoutResponse(kind: Failed["kind"], key: string, message: string): Fa
 export function createCommand(host: CommandHost, options: CommandOptions): Command {
   const { keyField = "clientKey", keyHeaders = [] } = options;
   const keys = createIntentKeys(options);
-  /** By slot, the last write in its line. */
+  /** By slot (a kind of write to one record), the last write: the next one waits for it. */
   const flights = new Map<string, Flight>();
-  /** By the key of a write that got no answer: how much had been deleted by then, and the records that equalled its own. */
+  /** Writes without an answer, by key: the length of `deleted` at that time, and listed records that looked the same before. */
   const lost = new Map<string, { deletions: number; fingerprint?: string; equals?: readonly string[] }>();
 
   /** An enqueue that throws has stored nothing. One that finds the write already waiting answers with that one's key. */
@@ -155,7 +155,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     return rescued.kind === "queued" ? rescued : outcome;
   }
 
-  /** Also before a repeat: the first attempt may have arrived after it was looked for. */
+  /** Looks for the record before a repeat, too: the first attempt may have arrived late. */
   async function deliverOnce(write: Write, key: string, fingerprint: string): Promise<Settled> {
     const { listed } = write;
     if (!listed) return deliver(write, key);
@@ -178,7 +178,8 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     else keys.release(slot, key);
     if (outcome.kind !== "accepted") return outcome;
     noteDeletion(write);
-    // Made, lost, deleted and made again: the server takes the last for the first, and nothing would be there.
+    // A bonus was added without an answer, found in the list and deleted. Now the same bonus is added again, under the same key:
+    // the server would only repeat its first reply, and there would be no bonus. So it is sent under a new key.
     const since = write.key ? undefined : lost.get(key)?.deletions;
     const isGone = since !== undefined && namesDeleted(write, outcome.reply, since);
     return isGone ? settle(write, slot, fingerprint) : outcome;

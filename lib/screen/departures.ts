@@ -1,16 +1,16 @@
 /**
- * When the write of a form has left. Until then the form is preparing it: pictures are made smaller, a known phone is looked
- * for, a question is asked. Whoever takes the form away meanwhile takes what was typed along.
+ * Tells a form that its write has been sent. Between the press and that moment pictures are made smaller, or a question is
+ * asked: if the form closed then, what was typed would be lost.
  */
 const listeners = new Set<() => void>();
 
-/** Each command calls it with its write in hand. */
+/** Each command calls it when it sends a write. */
 export function noteDeparture(): void {
   for (const hear of listeners) hear();
   listeners.clear();
 }
 
-/** One form is submitted at a time, so the next write is its own. Until the returned function is called. */
+/** One form is submitted at a time, so the next write is its own. The returned function stops listening. */
 export function onNextDeparture(hear: () => void): () => void {
   listeners.add(hear);
   return () => listeners.delete(hear);

@@ -1,13 +1,13 @@
 /**
- * What is typed into a form and not saved yet, for screens that are drawn from a read. Views draw it as the fields' values, so no repaint, read or change of
- * view can lose it:
+ * What is typed into a form and not saved yet, for screens that are drawn from a read. Views draw it as the fields' values, so
+ * no repaint, read or change of view can lose it:
  *
  *   const form = drafts.shown(`shift:${key}`, { revision: shift.revision, values: { camera: shift.camera } });
  *   html`<form data-draft="shift:${key}"><input name="camera" value="${form.values.camera}"></form>`
  *
- * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. It tells the
- * form what of that it sends (`sending`) and, once the figures are read again, what became of it (`settle`). What a colleague has
- * stored in a typed field is in `form.theirs`, for `theirsHtml`; `release` takes it.
+ * A save sends `drafts.read(key)`, not the page's fields: so fields that nobody has touched follow the server. Call `sending`
+ * with what is sent, and `settle` with the outcome once the record was read again. If a colleague has saved another value for a
+ * typed field, it is in `form.theirs`, for `theirsHtml`. `release` gives up the typed one for it.
  */
 
 import { isField } from "./form-fields";
@@ -62,7 +62,7 @@ export function createDrafts() {
     return { values, typed: [...typed.keys()], revision, isOvertaken, theirs: Object.fromEntries(theirs) };
   }
 
-  /** The person's own save has arrived, whatever became of its reply: nobody has overtaken them. */
+  /** If the server now holds what this form has sent, that is no colleague's change, even if its reply was lost. */
   function meetOwnSave({ typed, sent }: Form, values: Texts): void {
     for (const [name, field] of typed) {
       const now = values[name];
@@ -104,8 +104,8 @@ export function createDrafts() {
     },
     type,
     /**
-     * What was `read` for it, for more may have been typed before it could leave. `asStored` writes the same values as the
-     * server does.
+     * `values` are those that were `read` for this save: the person may have typed on since. `asStored` has them as the server
+     * will write them.
      */
     sending(key: string, { values }: ShownForm, asStored: Texts): void {
       const form = forms.get(key);
@@ -122,7 +122,7 @@ export function createDrafts() {
         if (outcome === "conflict") field.seen = form.stored.values[name];
       }
       if (outcome === "conflict") form.revision = form.stored.revision;
-      // An accepted one may still be unread.
+      // After an accepted save, `meetOwnSave` still needs it: the next read may be an older one.
       if (outcome !== "accepted") form.sent = undefined;
     },
     /** Gives up what is typed in one field. */

@@ -115,9 +115,8 @@ async function tellOf(looks: readonly Look[]): Promise<void> {
 }
 
 /**
- * One reading for all that follow, and one for many changes: a shift's queue would else be read anew for each entry.
- * Whoever comes while it runs is not told of it: it may have begun before their write was stored, and would show that
- * as removed.
+ * Reads the outbox once for all followers, also after many changes. Whoever begins to follow during a reading hears only of the
+ * next one: this one may be older than their write, and would show it as removed.
  */
 const lookAgain = paced(FAILURE, () => tellOf([...lookers]));
 
@@ -131,7 +130,7 @@ export function followWrites(
   const known = new Map<string, Known>();
   let told: Map<string, string> | undefined;
   let newestReading = 0;
-  /** The last reading that had begun when a write ended: it and all before know nothing of that. */
+  /** By the key of a write that has ended, the last reading begun before that. It and earlier ones still show it as waiting. */
   const endedAt = new Map<string, number>();
 
   function tell(): void {
@@ -153,7 +152,7 @@ export function followWrites(
     tell();
   }
 
-  /** Not every ending leaves a record behind, so each is noted as it is announced. */
+  /** Notes an ending as the outbox announces it: afterwards it may have no record of the write. */
   function note(ending: State, key: string, body = known.get(key)?.body ?? {}): void {
     const path = known.get(key)?.path ?? "";
     if (!fits(filter, { key, path, body }) || known.get(key)?.state === "confirmed") return;

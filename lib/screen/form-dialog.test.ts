@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { isReloadAsked } from "../../tests/support/on-page";
 import { sleep } from "../async";
 import { html } from "../dom/html";
 import { PAGE_MARK } from "../living-page";
@@ -177,7 +178,6 @@ test("neither another address nor a reload takes typed input away without a ques
   addEventListener("hashchange", router);
   onTestFinished(() => removeEventListener("hashchange", router));
   const { dialog, amount, host } = setUp();
-  const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   expect(isReloadAsked()).toBe(false);
   await userEvent.type(amount, "500");
   expect(isReloadAsked()).toBe(true);

@@ -98,7 +98,7 @@ interface Turn {
   endPreparation?(): void;
 }
 
-/** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
+/** The text field over a date only repeats the date, a moment later. It counts by itself only while the date is half typed. */
 function repeatsDate(field: Field): boolean {
   const date = field.matches(".rudate-edit") && field.previousElementSibling;
   return date instanceof HTMLInputElement && (date.value !== "" || field.value === "");
@@ -109,7 +109,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   const { parts } = options;
   const restored = (field: Field) => {
     field.dispatchEvent(new Event("input", { bubbles: true }));
-    // A choice has other fields hanging on it.
+    // Other fields may depend on a choice.
     if (field.matches("select, [type=checkbox], [type=radio]"))
       field.dispatchEvent(new Event("change", { bubbles: true }));
   };
@@ -117,7 +117,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   const newTurn = (): Turn => ({ sending: false, ended: new AbortController() });
   let turn = newTurn();
   let clean = "";
-  /** The fields are told of their texts, and nobody types: what is said of the form stays. */
+  /** True while the fields get a colleague's values: these `input` events don't clear the form's message. */
   let isMeeting = false;
   markClean();
 
@@ -155,7 +155,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     own: object,
   ): Promise<[string, string?]> {
     const isOvertaken = failure.kind === "conflict" || failure.status === 404 || failure.status === 410;
-    // What could not be read has not been shown, so the next save is refused like this one.
+    // If the record cannot be read, the person sees only the refusal, and the next save is refused in the same way.
     const read = async () => options.present?.(failure, submission);
     const present = isOvertaken && own === turn ? await read().catch(() => undefined) : undefined;
     if (present === "gone") return [GONE];
@@ -163,7 +163,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     return met(failure.message, { ...changeIn(failure.reply), ...present });
   }
 
-  /** The page holds the fields of a form whose button is busy: what is typed now would look saved with the rest. */
+  /** While the button is busy, the page keeps the fields from being changed (`shell/kit/held-forms.ts`). */
   function setBusy(isBusy: boolean): void {
     for (const button of element.elements) {
       if (button.matches("[type=submit]")) button.ariaBusy = isBusy ? "true" : null;
@@ -192,13 +192,13 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     if (own !== turn || !isRendered(element)) host.toast(message, "error");
   }
 
-  /** Of a form that stays open: once the server has taken the write, no colleague's value stands against it. */
+  /** For a form that stays open after a queued write: once the server has confirmed it, a colleague's values beside it go. */
   function awaitArrival(key: string, left: Texts): void {
     const hear = ({ state }: FollowedWrite) => state === "confirmed" && shared.settle(left, "accepted");
     followWrite(host, key, hear, AbortSignal.any([turn.ended.signal, signal]));
   }
 
-  /** One that still shows what it has queued: the server's answer is mostly here in a moment. */
+  /** Keeps an open form from being changed until the server has answered the queued write, which mostly takes a moment. */
   async function holdUntilAnswered(key: string, own: object): Promise<void> {
     if (!navigator.onLine) return;
     setBusy(true);
@@ -233,7 +233,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
       tell(own, errorMessage(error, "Ошибка"), error instanceof FieldProblem ? error.fieldName : "");
       return false;
     }
-    // A second press before the colleague's values show would stand on the old ones again.
+    // After a conflict the button stays busy until the colleague's values show: an earlier press would only be refused again.
     if (!outcome || !isFailed(outcome)) release();
     if (!outcome || outcome.kind === "ignored") return false;
 
@@ -248,7 +248,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
         [message, place] = await faceColleague(outcome, submission, own);
       } finally {
         release();
-        // An earlier save of one's own had arrived without an answer. The next one stands on it.
+        // The "colleague" was this form's own earlier save, whose answer was lost. So it is sent again, over that.
         isOwnDoing = !isRepeat && place === "" && shared.isOwn();
         if (!isOwnDoing) tell(own, message, options.blame?.(outcome) ?? place);
       }

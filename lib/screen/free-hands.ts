@@ -1,5 +1,6 @@
-// A question may come by itself: the network is back, or a colleague was faster. Under somebody's fingers it would take the
-// focus, and the rest of their sum would land in its field. In the place of another one it would take that one's answer.
+// Some questions come by themselves: the network is back, or a colleague was faster. Anna is typing 1500 just then. The dialog
+// would take the focus after "15", and "00" would go into its field. So a question waits until nobody types, and until no other
+// one is open, whose answer it might get.
 import { sleep } from "../async";
 import { hand } from "../dom/hands";
 import { closeLeftQuestions, isQuestionOpen, raiseQuestion } from "./kept-dialogs";
@@ -7,17 +8,17 @@ import { closeLeftQuestions, isQuestionOpen, raiseQuestion } from "./kept-dialog
 /** Whoever has just come to a field is about to type. */
 const ARRIVAL_MS = 1500;
 
-/** What is half typed may wait long for its next key. Then it is the answer to an earlier press that waits too long. */
+/** After so long without a key the question comes all the same: the person may wait for it. */
 const REST_MS = 30_000;
 
-/** A press that leaves the field has ended by the second look, and the second tap on an answer by the third. */
+/** Several looks, so that a press which leaves the field, or the second tap of a double one, has ended by the last. */
 const LOOK_MS = 200;
 const LOOKS = 3;
 
 let typesUntil = 0;
 let pressedAt = Number.NEGATIVE_INFINITY;
 
-/** Between two fields nothing has the focus, and the first one's `change` may ask just then. */
+/** On the way from one field to the next: nothing has the focus, and the first one's `change` may bring a question just then. */
 let isOnTheWay = false;
 
 const takesText = (target: EventTarget | null) => target instanceof Element && target.matches(":read-write");
@@ -30,7 +31,7 @@ function comeToField(): void {
   });
 }
 
-/** After a press, Enter, Escape, Back or a dropped file a question is the answer to that. */
+/** After a press, Enter, Escape, Back or a dropped file the person expects an answer: a question may come at once. */
 export function endTyping(): void {
   typesUntil = 0;
 }
@@ -47,7 +48,7 @@ addEventListener(
   ({ target }) => {
     if (takesText(target)) return comeToField();
     endTyping();
-    // An answer leads back to where the person was.
+    // The click that answers a question opens no field: the focus goes back to where the person was.
     pressedAt = isQuestionOpen() ? Number.NEGATIVE_INFINITY : performance.now();
   },
   true,
@@ -70,7 +71,8 @@ addEventListener(
   true,
 );
 
-// Of a field that keeps the caret: it has been handed over as it stands. A look into another window is reported so, too.
+// A field that reports `change` and keeps the focus has handed its value over. The browser reports the same when the person only
+// looks into another window.
 addEventListener(
   "change",
   ({ target }) => target === document.activeElement && document.hasFocus() && endTyping(),
@@ -95,13 +97,13 @@ export async function handsAreFree(): Promise<void> {
   }
 }
 
-/** The same question, which waits for whoever types, and for the answer to the one before. */
+/** Makes the question `ask` wait until the hands are free. */
 export function withFreeHands<About extends unknown[], Answer>(
   ask: (...about: About) => Promise<Answer>,
 ): (...about: About) => Promise<Answer> {
   return async function askInTurn(...about) {
     if (areHandsFree()) return ask(...about);
-    // One that was asked on an earlier screen is over, and a form may have opened over this screen's.
+    // A question of an earlier screen closes. One of this screen comes out from under a form that has opened over it.
     closeLeftQuestions();
     raiseQuestion();
     await handsAreFree();

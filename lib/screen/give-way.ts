@@ -1,6 +1,6 @@
 /**
- * A refused command holds back every later one about its entity, and when the outbox removes it, those go with it.
- * This removes it and queues the others anew.
+ * Three changes of one shift wait in the outbox, and the server refuses the first. The others cannot go out before it, and
+ * removing it removes them too. This removes the refused one and queues the others anew.
  *
  *   await giveWay(write.entry, { repeat: (entry) => command.send(writeAgain(entry)) });
  */
@@ -35,7 +35,7 @@ export function ownFields(body: WriteBody): Record<string, unknown> {
 export const photosOf = ({ body }: Pick<OutboxEntry, "body">): Blob[] =>
   asRecords(body.storedPhotos).flatMap(({ file }) => (file instanceof Blob ? file : []));
 
-/** As it was written, with its files, and under its own key: it has never been sent. */
+/** The same write again, with its files. It keeps its key, for it was never sent. */
 export function writeAgain({ path, body, meta }: OutboxEntry): Write {
   const { file } = asRecord(body.storedFile);
   return {
@@ -59,13 +59,13 @@ export function writeAgain({ path, body, meta }: OutboxEntry): Write {
 }
 
 interface Successors {
-  /** Before anything leaves the outbox: what it says may have to be kept elsewhere. */
+  /** Called before anything is removed, to keep what was typed elsewhere. */
   keep?(chain: readonly [OutboxEntry, ...OutboxEntry[]]): unknown;
-  /** One that had to leave with the refused command. */
+  /** Called for each write that was removed with the refused one. */
   repeat(entry: OutboxEntry): unknown;
 }
 
-/** False when it had moved on: sent again by the person, or taken by another tab. */
+/** False if the command is not refused any more: the person has sent it again, or another tab has removed it. */
 export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
   const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);

@@ -1,7 +1,7 @@
-// Open dialogs hear of a new address before the router does, which waits for their answers: one that holds typed input
-// asks first.
+// The person presses Back while a form with typed text is open. The form asks whether to discard it, and the router waits for
+// the answer before it changes the screen.
 
-/** Hears the new address, if it is one. Answers nothing when it has nothing to ask. */
+/** Answers whether the person may go. `address` is missing when only the city changes. Undefined: nothing has to be asked. */
 type GiveWay = (address?: string) => Promise<boolean> | undefined;
 
 const open = new Set<GiveWay>();
@@ -16,10 +16,10 @@ function askDialogs(): void {
   });
 }
 
-// As the script is read: the window's listeners are called in the order in which they came.
+// Bound while the script loads, and so before the router's: listeners are called in the order in which they were added.
 addEventListener("hashchange", askDialogs);
 
-/** Until the returned function is called. */
+/** The returned function ends it. */
 export function hearOfAddresses(giveWay: GiveWay): () => void {
   open.add(giveWay);
   return () => open.delete(giveWay);
@@ -35,7 +35,7 @@ export async function mayChangeCity(): Promise<boolean> {
   return (await Promise.all(ask())).every(Boolean);
 }
 
-/** With the address at which each was asked. A notice outlives that: it has to be read. */
+/** Each question with the address of its screen. A notice has none: it stays until it is read, whatever screen is open. */
 const questions = new Map<HTMLDialogElement, string | undefined>();
 
 /** Shows a question that belongs to the screen on display, or a notice. */
@@ -58,7 +58,7 @@ export function closeLeftQuestions(): void {
 
 const openQuestion = () => [...questions.keys()].find((dialog) => dialog.open);
 
-/** Whether somebody has an answer to give, which takes the next question's place. */
+/** Whether a question or notice is open. The next one has to wait. */
 export const isQuestionOpen = () => openQuestion() !== undefined;
 
 export function isAsking(): boolean {

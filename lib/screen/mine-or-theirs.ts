@@ -20,8 +20,9 @@ let leftOpenAt = 0;
 const said = (text: string) => (text ? `«${text}»` : "пусто");
 
 /**
- * False takes the colleague's. Nothing: the question was closed without an answer, and neither text may go. A row with a
- * button leaves what is typed; a field that saves itself shows the colleague's, and `typeAgain` puts one's own over it.
+ * Asks whose text stays: true for the person's own, false for the colleague's. Undefined if the question was closed without an
+ * answer: then neither text may be lost. A row with a button keeps what is typed. A field that saves itself shows the
+ * colleague's text, and `typeAgain` puts the typed one back into it.
  */
 export async function wantsMine(
   host: Pick<Host, "confirm">,
@@ -43,8 +44,8 @@ export async function wantsMine(
 }
 
 /**
- * The person is back in the field with their text: leaving it saves that, Escape takes the colleague's. Whoever has typed
- * something else there since they closed the question goes on with that.
+ * Puts the person back into the field, with their text in it. Leaving the field saves the text, Escape takes the colleague's. Does
+ * nothing if they have typed there since the question.
  */
 export async function typeAgain(field: Field | null | undefined, text: string): Promise<void> {
   if (!field || field instanceof HTMLSelectElement) return;
@@ -76,8 +77,9 @@ interface Versions<Values> {
 type Send = (body: object) => Promise<Outcome>;
 
 /**
- * For a row of several fields with one button. The server compares `before` and answers a conflict with `current`. What
- * the person has not touched follows that. Nothing when they took the colleague's, "ignored" when they did not answer.
+ * For a row of several fields with one button. The server compares `before` and answers a conflict with its `current` values.
+ * Fields that the person has not touched take these. For the others they are asked. Undefined if they took the colleague's
+ * values, "ignored" if they gave no answer.
  */
 export async function saveRow<Values extends object>(
   host: Pick<Host, "confirm">,

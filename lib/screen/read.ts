@@ -119,13 +119,13 @@ interface Held<Data> {
   hasLaterPages?: boolean;
 }
 
-/** How long a read over kept data goes on untold. */
+/** A read behind data that are shown already says «Обновляем…» only after this time. */
 const UNTOLD_MS = 1000;
 
-/** Days turn on the hour in every city, and with them what a screen calls today, late or overdue. */
+/** At a full hour a new day may begin in some city, and with it what a screen calls today, late or overdue. */
 const HOUR_MS = 3_600_000;
 
-/** Replies differ in their stamps alone, most of the time. */
+/** Most replies differ from the last one in their time stamps only. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
   if (withoutObservation(kept.text) === withoutObservation(next.text)) {
     next.signature = kept.signature;
@@ -148,9 +148,9 @@ interface Turn {
   stop: AbortController;
   isCurrent: StillCurrent;
   result: Promise<boolean>;
-  /** The line is silent, and the device's copy is shown while the request is still on its way. */
+  /** The device's copy is shown, because the server has not answered for some seconds. */
   hasCopy?: true;
-  /** The person has only come back, and sees what is kept. */
+  /** Nothing says that it loads: the person has come back to a screen whose data are still shown. */
   isUntold: boolean;
   /** The newer read of the same address that overtook this one, and answers for it. */
   successor?: Promise<boolean>;
@@ -158,7 +158,7 @@ interface Turn {
 
 interface StartOptions {
   canContinue?: StillCurrent;
-  /** A person comes to what may be kept. */
+  /** The person has opened the screen, which may still have its data. */
   isReturn?: boolean;
 }
 
@@ -200,7 +200,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
   function hold(next: Held<Data> | undefined): void {
     const text = next?.text ?? "";
-    // Until it is painted: after a painting that failed, the same text must not pass for what is on screen.
+    // The text is set only after painting. If that throws, the next reply with the same text is painted again.
     held = next && Object.assign(next, { text: "" });
     toldStatus = undefined;
     options.paint?.(next?.data);
@@ -215,7 +215,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   function fetchText(address: string, stop: AbortSignal) {
     const extra = String(new URLSearchParams(options.extraQuery?.()));
     const url = extra ? `${address}&${extra}` : address;
-    // Also the repeats: past the host's transport no lease is kept, and the screen's commands would be refused.
+    // Repeats too go through the host's transport: it keeps the lease without which the screen's commands would be refused.
     const send = host.transport.request;
     return withinLimit(options.limitMs ?? USUAL_LIMIT_MS, stop, async (signal) => {
       const init: RequestInit = { cache: "no-store", signal };
@@ -252,7 +252,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
     const isSaved = isSavedCopy({ response, reply });
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
-    // A copy knows nothing of what has changed since it was kept.
+    // A saved copy is as old as the moment when it was read from the server.
     const since = isSaved ? performance.now() - (Date.now() - at) : leftAt;
     const next: Held<Data> = { url, data: options.parse(reply), at, leftAt: since, isSaved, text };
     if (mode === "more" && held && options.pages) {
@@ -377,13 +377,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     return start("load");
   }
 
-  /** Without a text, what is shown is not what the server sent. */
+  /** Whether the shown data left the server after that moment. Without a text they were changed here, and are not the server's. */
   function isKnownSince(moment = Number.POSITIVE_INFINITY): boolean {
     const kept = shown();
     return Boolean(kept?.text) && !kept?.isSaved && !failed && !running && (kept?.leftAt ?? 0) >= moment;
   }
 
-  /** What is under way may have left before the change that has to be shown, and would pass for an answer to it. */
+  /** A request that is already under way may have left before the change that has to be shown. So the data are read once more. */
   const refresh: Read<Data>["refresh"] = async (context) => {
     const hasLeftSince = running && running.leftAt >= (context?.currentSince ?? Number.POSITIVE_INFINITY);
     const underWay = joined("load", "more") ?? (hasLeftSince ? joined("quiet") : undefined);

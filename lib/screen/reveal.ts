@@ -5,6 +5,8 @@ import "./reveal.css";
 const SHOWN_MS = 1300;
 const LOOK_EVERY_MS = 150;
 const PATIENCE_MS = 6500;
+/** Deleted, and still drawn at its place because a hand is in the list (`still-rows.ts`). */
+const HELD = "[inert][data-gone]";
 /** For what was deleted: only some screens still list it. */
 export const GONE_PATIENCE_MS = 600;
 
@@ -40,7 +42,8 @@ export async function revealSoon(find: () => Element | null | undefined, patienc
   const search = ++newestSearch;
   const patienceEnds = performance.now() + patienceMs;
   while (search === newestSearch) {
-    const found = find();
+    const row = find();
+    const found = row?.closest(HELD) ? undefined : row;
     if (found) revealRow(found);
     if (found || performance.now() > patienceEnds) return Boolean(found);
     await sleep(LOOK_EVERY_MS);

@@ -2,8 +2,8 @@ import type { Host } from "../../contracts/host";
 import { globals } from "../globals";
 
 /**
- * The month of a screen that stays open for days: one that nobody has chosen goes on with the running one, or the new month's
- * money would be entered into the old one. Under somebody at work it stays, and with what they have begun.
+ * The month of a screen that stays open for days. It shows July, and on 1 August it goes on to August by itself: else August's
+ * money would be entered into July. It stays in July if the person has chosen that month, or is just at work in it.
  *
  *   const running = createRunningMonth(host);
  *   month = running.follow(month, hasText());                  // at an opening

@@ -99,7 +99,7 @@ export type SharedFields = ReturnType<typeof createSharedFields>;
 export function createSharedFields(root: HTMLElement, signal: AbortSignal, options: SharedOptions = {}) {
   /** What the person has last seen of the server's record. */
   let shown: Texts = {};
-  /** What left without an answer. */
+  /** The texts of saves without an answer. They may have arrived. */
   let sent: Texts[] = [];
 
   function partsNow(): [string, Part][] {
@@ -112,7 +112,7 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
       else if (name) fields.set(name, [field]);
     }
     const parts = [...fields].map(([name, group]): [string, Part] => [name, partOf(group, options.restored)]);
-    // A part knows more of its value than a hidden field of the same name.
+    // A part of `options.parts` replaces the hidden field of the same name.
     return [...new Map([...parts, ...Object.entries(options.parts ?? {})])];
   }
 
@@ -139,7 +139,7 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
   /** `draw` makes the fields show the record as the server has it. Answers the field to look at first. */
   function meet(draw: () => void, change?: Change): string {
     const [mine, known, unanswered] = [texts(), shown, sent];
-    // Nobody has taken these or saved over them yet, whatever else of the record has changed since.
+    // Fields where a colleague's value still waits beside the typed one, from an earlier conflict.
     const undecided = new Set(
       [...root.querySelectorAll<HTMLElement>("[data-take-theirs]")].map(({ dataset }) => dataset.takeTheirs),
     );
@@ -204,7 +204,7 @@ export function createSharedFields(root: HTMLElement, signal: AbortSignal, optio
     texts,
     begin,
     meet,
-    /** Whether the record that was met is just what has left here without an answer: nobody has changed it since. */
+    /** Whether the server holds just what an unanswered save of this form has sent. Then no colleague has changed it. */
     isOwn: () => sent.some((own) => Object.entries(shown).every(([name, now]) => isStoredAs(own[name] ?? "", now))),
     settle(left: Texts, outcome: Outcome["kind"]): void {
       if (outcome === "unanswered" || outcome === "queued") sent.push(left);

@@ -45,7 +45,7 @@ export function equalsShown(listed: Listed): readonly string[] | undefined {
   return listed.shown ? idsOfSame(listed.shown, listed) : undefined;
 }
 
-/** The new record's id; empty where there is none, and nothing where that cannot be told. */
+/** The id of a listed record that is new and says the same. Empty if there is none, undefined if nobody can tell. */
 export async function findUnheard(
   transport: Transport,
   listed: Listed,
@@ -72,7 +72,7 @@ export function judgeSilence(failed: Failed, found: string | undefined): Accepte
   return { ...failed, message: found === "" ? ABSENT : UNKNOWN };
 }
 
-/** The words of a success that nobody has answered. */
+/** The message for a success without an answer, which only the list has shown. */
 export function foundText({ found }: Accepted, success: string): string {
   return found ? `Сервер не ответил, но запись дошла. ${success}` : success;
 }

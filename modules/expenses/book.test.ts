@@ -8,6 +8,7 @@ import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { expense } from "../../server/summary/summary.fixture";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { isReloadAsked } from "../../tests/support/on-page";
 
 const UPDATE = { method: "PATCH" };
 const BOOK_READ = { method: "GET", path: "/api/expenses" };
@@ -225,8 +226,6 @@ test("what is typed after a question was closed is not replaced by the text that
   await sleep(1000);
   expect(field("b", "comment").value).toBe("Поезд");
 });
-
-const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
 
 /** As the browser tells of it: the field stays the page's active one. */
 async function typeAndLookElsewhere(text: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ActiveGalleriesReply, ManagerGallery, ManagerReviewReply } from "../../contracts/galleries";
 import { galleriesOf } from "../../server/galleries/store";
@@ -151,6 +151,17 @@ test("decisions on different photos stand side by side; on one photo the later m
   await soon(() => find(".gm-outdated").textContent).toContain("★ 2");
   press("review-save");
   await expect.poll(async () => (await photosOf(server, FRESH)).map(({ rating }) => rating)).toEqual([5, 3, null]);
+});
+
+test("a decision in the moment in which the server refuses an earlier one is not lost", async () => {
+  const { server } = await openReview(FRESH);
+  server.switches.refuse({ path: /\/status$/ }, 422);
+  await userEvent.selectOptions(find("[data-gm-workflow]"), "done");
+  const isRefused = async () =>
+    (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed");
+  await vi.waitUntil(isRefused, { interval: 1, timeout: 20_000 });
+  press("review-selected");
+  await soon(async () => (await photosOf(server, FRESH))[0]?.selected).toBe(true);
 });
 
 test("one's own save does not outdate the draft of another photo", async () => {

@@ -2,11 +2,11 @@
 import type { GalleryBaseline } from "../../contracts/galleries";
 import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
-import { warnOnFailure } from "../../lib/async";
+import { waitAtMost } from "../../lib/async";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
-import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { type FollowedWrite, followWrites, presentWrites } from "../../lib/screen/follow";
 import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import { NO_BASELINE } from "../../lib/screen/photo-review/record";
@@ -33,6 +33,7 @@ interface Ears {
 }
 
 const FAILURE = "Не удалось сохранить разбор";
+const OUTBOX_PATIENCE_MS = 1000;
 
 const entityOf = (galleryId: string) => `gallery:${galleryId}`;
 const galleryOf = ({ body }: WrittenFields) => asText(body.entityKey).replace(/^gallery:/, "");
@@ -64,19 +65,21 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     });
   }
 
-  function hear(writes: FollowedWrite[]): void {
-    followed = writes;
-    const known = new Set(writes.map(({ key }) => key));
-    queued = queued.filter(({ key }) => !known.has(key));
+  async function clearWay(writes: readonly FollowedWrite[]): Promise<void> {
     for (const write of writes) {
       if (write.state !== "refused" || handled.has(write.key)) continue;
       handled.add(write.key);
       host.toast(write.message, "error");
-      warnOnFailure("[galleries] a refused command was not removed", async () => {
-        await inTurn(() => release(write.entry));
-        ears.settled();
-      });
+      await release(write.entry).catch((error) => console.warn("[galleries] a refused command was not removed", error));
+      ears.settled();
     }
+  }
+
+  function hear(writes: FollowedWrite[]): void {
+    followed = writes;
+    const known = new Set(writes.map(({ key }) => key));
+    queued = queued.filter(({ key }) => !known.has(key));
+    if (writes.some(({ state, key }) => state === "refused" && !handled.has(key))) void inTurn(() => clearWay(writes));
     ears.changed();
     if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) ears.settled();
   }
@@ -127,6 +130,9 @@ export function createGalleryWrites(host: Host, ears: Ears) {
       const { id, city } = baseline.gallery;
       const name = `gallery.${operation}`;
       const outcome = await inTurn(async () => {
+        // A busy device hears late of a refusal. Until that command is gone, this one would be refused unsent.
+        const present = globalThis.TarkelPWA && presentWrites(host, { entityKey: entityOf(id) });
+        await clearWay((await waitAtMost(present, OUTBOX_PATIENCE_MS)) ?? []);
         const fields = body();
         const offline = { operation: name, city, current: baseline, entityKey: entityOf(id), readPath, title };
         const sent = await command.send({ ...write, body: fields, about: id, offline });

@@ -1,21 +1,21 @@
-// Yesterday is often closed only in the morning. What is changed by then is no matter of that day: it stays with who had the
-// city, and with the shares and rates that they knew.
+// The terms that a city had before each change: its leader, shares and rates. Anna leads Severogorsk until Tuesday, 14 July,
+// 09:00, and Boris closes Monday's shift at 10:00. Monday is still Anna's, and paid by Monday's rates.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City, Terms } from "../ground/world";
 import { presentTerms } from "./shares";
 
-/** Oldest first: by what the days before that date are paid. Earlier versions have noted the people only. */
+/** Oldest first: `{ before: "2026-07-14", … }` are the terms of the days up to 13 July. Old records name the people only. */
 export const handoversOf = cityRecords((): (Partial<Terms> & { before: string })[] => []);
 
-/** Call it before anything changes in the city's terms, or its leader may no longer lead it. */
+/** Writes down the present terms. Call it right before they change, or before their leader may lose the city. */
 export function noteTerms(city: City): void {
   const before = cityOperationalDateIso(city.timezone, new Date(city.world.now()));
-  // What held for a part of a day has held for no day.
+  // Only the first change of a day counts: whoever led from 10:00 to 12:00 has not ended any day as its leader.
   if (handoversOf(city).at(-1)?.before !== before) handoversOf(city).push({ before, ...presentTerms(city) });
 }
 
-/** First those with which the day ended, then what came after them. None while it runs. */
+/** The terms with which that day ended come first, then later ones. Empty if nothing has changed since, as on the running day. */
 export function termsSince(city: City, date: string): Partial<Terms>[] {
   return handoversOf(city).filter(({ before }) => date < before);
 }

@@ -1,8 +1,19 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply } from "../../contracts/history";
+import type { WorkDayReply } from "../../contracts/workday-api";
 import { asRecord, asText } from "../../lib/parse";
 import { TEST_DATE } from "../in-process";
-import { CITY, leftBehind, type Office } from "./there-and-back.fixture";
+import {
+  CITY,
+  type Deed,
+  EARLIER_MONTHS,
+  LONG,
+  type Office,
+  openOffice,
+  sumsAfter,
+  sumsOf,
+  YESTERDAY,
+} from "../testing/there-and-back.fixture";
 
 type Way = [there: (office: Office) => Promise<string>, back: (office: Office, done: string) => Promise<unknown>];
 
@@ -60,6 +71,45 @@ const WAYS: Record<string, Way> = {
   ],
 };
 
-test.each(Object.entries(WAYS))("%s: a colleague's change in between is all that is left", async (_name, way) => {
-  expect(await leftBehind(...way)).toEqual([]);
-});
+/** What happens meanwhile. */
+const COLLEAGUES: Record<string, Deed> = {
+  "a check arrives": async ({ server }) =>
+    server.switches.deliverCheck({ city: CITY, employee: "Анна Ветрова", amount: 1500 }),
+  "takings are corrected": async ({ post, get }) => {
+    const { shifts } = await get<WorkDayReply>(`/api/work-day?city=${CITY}&date=${TEST_DATE}`);
+    const exit = shifts.find(({ employee_name }) => employee_name === "Тимур Садыков");
+    return post("/api/work-day/shift", { date: TEST_DATE, id: exit?.id, revenue: 9900, reason: "пересчитали" });
+  },
+  "an expense comes late": ({ post }) =>
+    post("/api/expenses", { kind: "expense", date: YESTERDAY, amount: 700, category: "Прочее", comment: "такси" }),
+  "a photographer is paid": ({ post }) =>
+    post("/api/payroll/payout", {
+      from: "2026-07-11",
+      to: "2026-07-20",
+      employee_id: "101",
+      amount: 5000,
+      client_key: "pay",
+      note: "",
+    }),
+  "the owners share anew": ({ send, get }) =>
+    get<{ partners: { pct: number }[] }>("/api/dir-config").then(({ partners: [first, second, ...others] }) =>
+      send("PUT", "/api/dir-config", {
+        partners: [{ ...first, pct: second?.pct }, { ...second, pct: first?.pct }, ...others],
+      }),
+    ),
+  "the city gets other shares": ({ send }) => send("PATCH", "/api/cities/1", { regional_pct: 0.07 }),
+};
+
+test.each(Object.entries(WAYS))(
+  "%s: a colleague's change in between is all that is left",
+  LONG,
+  async (_name, [there, back]) => {
+    for (const [name, meanwhile] of Object.entries(COLLEAGUES)) {
+      const office = openOffice();
+      const done = await there(office);
+      await meanwhile(office);
+      await back(office, done);
+      expect([name, await sumsOf(office, EARLIER_MONTHS)]).toEqual([name, await sumsAfter(meanwhile, EARLIER_MONTHS)]);
+    }
+  },
+);

@@ -78,7 +78,7 @@ interface AuditedKind<Item> {
   /** The target's name for it, where that is another. */
   entityType?: string;
   right: Right;
-  /** Of the record, what no event is to hold. A test fails where any other field changes without one. */
+  /** Fields of the record that the log leaves out. A test fails if any other field changes without an event. */
   unlogged?: readonly string[];
   describe(item: Item): AuditedRecord;
 }
@@ -119,9 +119,9 @@ export function auditTrail<Item>({ entity, entityType = entity, right, unlogged 
 
   return {
     /**
-     * Who changed a record last, when, and what has moved since the caller saw it: for the `conflict` of whoever was overtaken.
-     * Where the call names in `before` what its person has changed, that is what counts: a third one may have changed another
-     * field since. `partOf` names it where several people work on one record.
+     * Who changed a record last, when, and what has changed since the caller saw it. For the `conflict` that the caller gets.
+     * Anna changes a task's date while Boris has changed the date too, and then Vera its title. Anna's call names the date in
+     * `before`, so she hears of Boris. `partOf` picks the part that counts, for a call that names no fields.
      */
     lastChange(call: Call, id: string | number, partOf?: (fields: Body) => unknown): Body {
       const isIt = (each: AuditEvent) => each.entity === entity && each.entityId === String(id);
@@ -158,7 +158,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, unlogged 
       append(author, note, record, { before, after: record.fields });
       return true;
     },
-    /** Something was done with the record that none of its fields shows. With two equal sides it would pass for nothing. */
+    /** For what changes none of the record's fields, such as the restart of a bot. */
     noted(author: Author, item: Item, note: AuditNote): void {
       append(author, note, describe(item), {});
     },

@@ -40,8 +40,8 @@ function seenBy({ input }: Pick<Call, "input">): Body {
 }
 
 /**
- * `events` are the record's own, oldest first. Goes back to the record as the caller has seen it; where they name none of its
- * fields, or it never was like that, the last change is sure to be news.
+ * What has changed between the record that the caller saw and the present one. `events` are the record's own, oldest first.
+ * If none of them left the record as the caller names it, only the last change is told.
  */
 export function movedFields(events: readonly AuditEvent[], call: Call): MovedField[] {
   const seen = seenBy(call);
@@ -53,14 +53,11 @@ export function movedFields(events: readonly AuditEvent[], call: Call): MovedFie
   if (!last?.after || isAsSeen(last.after)) return [];
   const { before } = events.findLast((event) => isAsSeen(event.before)) ?? last;
   if (!before) return [];
-  const { action, city, after } = last;
-  const diff = readyRows(
-    before,
-    after,
-    call.world.cities.find(({ code }) => code === city),
-  );
-  const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, call.world.cities);
-  // The last change is what the person has just run into, so its fields are said first.
+  const { action, entity, city, after } = last;
+  const { cities } = call.world;
+  const diff = readyRows(before, after, { entity, city: cities.find(({ code }) => code === city), cities });
+  const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, cities);
+  // The last change is what has stopped the caller, so its fields come first.
   const isOlder = ({ key }: ChangeRow) => isCanonicallyEqual(last.before?.[key] ?? null, after[key] ?? null);
   return rows
     .filter(({ kind, key }) => kind !== "legacy" && key !== OTHER_DATA.field)

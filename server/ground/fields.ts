@@ -99,8 +99,8 @@ export function demandRevision(expected: unknown, current: number, message: stri
 }
 
 /**
- * The same for values without a revision: the form says what it was drawn from. One that is sent again, because no
- * answer came, finds its own values.
+ * The same for values without a revision: `before` is what the form showed when it was opened. If the server holds `wanted`
+ * already, an earlier attempt has arrived without its answer, and that is no conflict.
  */
 export function demandUnmoved(
   { before }: Body,

@@ -20,7 +20,7 @@ export interface KeptWrite {
   reply: object;
   /** What the next offline command of its entity builds on. */
   link?: Link;
-  /** Of a direct write whose repeat may be an offline command: what it said, and how it has left the record. */
+  /** For a direct write that may be repeated as an offline command: a digest of its fields, and the record after it. */
   direct?: { said: string; after: unknown };
 }
 

@@ -69,7 +69,7 @@ export function storePastNotices(world: World, past: readonly StoredNotice[]): v
   stored(world).notices.sort((one, other) => one.createdAt - other.createdAt);
 }
 
-/** For a past that is told by real writes: everybody has long read what it was announced by. */
+/** For a seed that makes the past by real writes (`tell`): what these announce counts as read. */
 export async function withoutNews(world: World, tell: () => Promise<void>): Promise<void> {
   const known = new Set(stored(world).notices);
   await tell();
@@ -84,7 +84,7 @@ export function settleNotice(world: World, key: string): void {
   keys.delete(key);
 }
 
-/** For whatever carries news further than the bell. Seeds are no news. */
+/** For pushes and the like. Notices of a seed are not passed on. */
 export function hearNotices(listener: Listener): void {
   listeners.push(listener);
 }

@@ -54,7 +54,7 @@ export function worldRecords<Records extends object>(seed: (world: World) => Rec
   );
 }
 
-/** A city that somebody has founded since begins with nothing, also where a seed is first asked for after that. */
+/** Runs a seed for the demo's own cities only: one that somebody has founded since has no past. */
 function amongFirstCities<Result>(world: World, seed: () => Result): Result {
   const { cities } = world;
   world.cities = cities.filter(({ seed: { points } }) => points.length);

@@ -51,7 +51,7 @@ export const isNetworkObserver: Right = (account) =>
 
 const rightsByName = new Map<string, Right>();
 
-/** Call it where a right is declared that records hold: they are kept on disk with its name in its place. */
+/** For a right that stored records refer to, such as a notice's audience: on the disk, its name stands for the function. */
 export function keepByName(...rights: Right[]): void {
   for (const right of rights) {
     const known = rightsByName.get(right.name) ?? right;

@@ -106,8 +106,8 @@ export function signOut(http: Http): void {
 }
 
 /**
- * Opens a session on this device and answers where the person goes next. The device's other accounts end, unless this
- * one is added to them. An ended sign-in lets nobody in beside those that were on its device.
+ * Opens a session on this device and answers the page to go to. Other accounts of the device are signed out, unless `isAdded`:
+ * then this one joins them, if they are still signed in.
  */
 export function signIn(http: Http, account: Account, { isAdded = false } = {}): string {
   if (account.isClosed) throw new Refusal(400, ACCESS_CLOSED);

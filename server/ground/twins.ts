@@ -18,8 +18,8 @@ export function twinsView(twins: readonly Twin[]) {
 }
 
 /**
- * Two people may have the same receipt before them. `equal` are the records that say what the new one says, and `beside` names
- * those that the person has been asked about, and means theirs to stand beside.
+ * Anna and Boris both enter the same taxi receipt of 700 ₽. `equal` has Anna's expense when Boris sends his: he is refused, and
+ * asked whether his is another one. If it is, he sends it again with the id of Anna's in `beside`.
  */
 export function demandNoUnseenTwin(equal: readonly Twin[], beside: unknown, message: string): void {
   const seen = asTexts(beside);

@@ -34,7 +34,7 @@ export interface Account {
   fullName: string;
   role: "admin" | "manager" | "employee";
   rights: Rights;
-  /** No role brings the right to approve, so it comes back with the role in which the person had it. */
+  /** The role in which the person was given the right to approve. Whoever loses that role and gets it back may approve again. */
   approvesAs?: AccountRole;
   /** City codes. An account with `can_view_all` sees every city, whatever stands here. */
   cities: string[];
@@ -101,6 +101,15 @@ export interface Employee {
   finishesIn?: string;
   photo?: { type: string; content: Uint8Array<ArrayBuffer>; version: number };
 }
+
+/** The fields that a card may leave empty: also those that are younger than a card which the disk has kept. */
+export const BLANK_CARD = {
+  telegram: "",
+  camera: "",
+  hiredAt: "",
+  birthDate: "",
+  docExpiry: "",
+} satisfies Partial<Employee>;
 
 /** What a city's records are made from when they are first asked for. */
 export interface CitySeed {

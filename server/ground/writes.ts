@@ -14,9 +14,9 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   clientKeyNamesRow?: true;
   /** The write sets values, so a repeat changes nothing, and its body may still carry the key of the record's creation. */
   ignoresKey?: true;
-  /** Pays what a city still owes, or lets its people and things go: one that is archived takes it, too. */
+  /** Allowed in an archived city, too: it pays what the city owes, or moves its people and things elsewhere. */
   settlesDebts?: true;
-  /** The page sends it by itself. Whoever has only looked at the demo has not worked in it. */
+  /** The page sends it without being asked. A demo in which nothing else was written is made anew at the next start. */
   unasked?: true;
   /** What the reply to a repeated key says beside `dedup`. */
   onRepeat?: Partial<Reply>;

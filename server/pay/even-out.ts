@@ -12,7 +12,7 @@ export interface Credit<Part> {
   amount: number;
 }
 
-/** Whoever got too much for one part of their work is paid less for others, in the order in which these are given. */
+/** Anna got 500 ₽ too much for 1–10 July, so she gets 500 ₽ less for the first of the other parts that still owes her money. */
 function creditsAmong<Part extends Balance>(parts: readonly Part[]): Credit<Part>[] {
   const surpluses = parts.filter(({ owed }) => owed < 0).map((from) => ({ from, left: -from.owed }));
   return parts.flatMap((to) => {
@@ -32,7 +32,7 @@ export function balanceAfter<Part extends Balance>(part: Part, credits: readonly
   return part.owed - sumOf(credits, ({ from, to, amount }) => (to === part ? amount : from === part ? -amount : 0));
 }
 
-/** A surplus counts in its own group first, then for the parts of the others, which `all` has in their order. */
+/** `groups` are a person's cities, for example: what one city paid too much it takes back itself first, then the others do. */
 export function creditsByGroup<Part extends Balance>(
   groups: readonly (readonly Part[])[],
   all: readonly Part[],

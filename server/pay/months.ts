@@ -1,5 +1,5 @@
-// What people have worked on days that nobody has opened, added up once for each month: a read over years would otherwise go
-// through two million rows. Nothing changes these days any more. It is no record to keep, but computed anew.
+// What people have worked, added up once for each month: a read over years would otherwise go through two million rows. Only
+// days that nobody has opened since the server's start are in these sums, for only they cannot have changed.
 import type { Period } from "../../lib/domain/calendar";
 import { groupedBy } from "../../lib/grouped";
 import { forTheSame, oncePerRecord } from "../../lib/once";
@@ -63,7 +63,7 @@ const workKnownIn = oncePerRecord((_city: City) => ({
   join: forTheSame((...months: UntouchedWork[]) => join(months)),
 }));
 
-/** Of the months whose untouched days all lie within the period. All its other days have to be counted each time. */
+/** Of the months whose unopened days all lie within the period. The caller counts the period's other days by itself. */
 export function untouchedWork(city: City, { from, to }: Period): UntouchedWork {
   const known = workKnownIn(city);
   const untouched = seededDates(city).filter((date) => date < city.seed.today && !openedDay(city, date));
@@ -75,7 +75,7 @@ export function untouchedWork(city: City, { from, to }: Period): UntouchedWork {
     known.months.set(month, work);
     return work;
   });
-  // A shorter period must not make the whole history be joined anew.
+  // `join` remembers its last answer, that of the whole history. A read of one month must not push it out.
   const [only = NOTHING] = months;
   return months.length > 1 ? known.join(...months) : only;
 }

@@ -65,7 +65,7 @@ function withAwards(city: City, period: Period, rows: PersonDay[]): PersonDay[] 
   return rows;
 }
 
-/** Of the dates on which there can be anything. Nobody has closed a day that they have not opened since the start. */
+/** A day that is not in memory is as its seed makes it: closed if it lies before the server's start, else never closed. */
 function countedDates(city: City, period: Period, { withOpenDays }: Counting = {}): string[] {
   return knownDates(city, period).filter((date) => {
     const opened = openedDay(city, date);
@@ -147,7 +147,7 @@ export function totalsByPerson(city: City, period: Period, counting?: Counting):
   return totals.sort((first, second) => second.revenue - first.revenue);
 }
 
-/** The same sums over as many years as anybody likes: what nobody has touched is not counted again. */
+/** The same sums, fast enough for years: months in which nobody has opened a day are added up once (`months.ts`). */
 export function sumsByPerson(city: City, period: Period, counting?: Counting): PersonSums[] {
   const { isClosedOn, people: untouched } = untouchedWork(city, period);
   const people = new Map(
@@ -164,7 +164,7 @@ export function sumsByPerson(city: City, period: Period, counting?: Counting): P
     if (isClosedOn.get(date)) add(person, { ...noFigures(), duelAdjustment: amount });
   }
   for (const award of awardsWithin(city, period)) add(award, { ...noFigures(), bonus: award.amount });
-  // An untouched day that was never closed is in no sum yet, and wanted only with the open ones.
+  // The ready sums hold closed days only. With `withOpenDays` the open ones among them are counted below.
   const isAddedUp = (date: string) => (counting?.withOpenDays ? isClosedOn.get(date) : isClosedOn.has(date));
   const others = countedDates(city, period, counting).filter((date) => !isAddedUp(date));
   for (const row of others.flatMap((date) => peopleOn(city, date))) {

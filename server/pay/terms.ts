@@ -9,17 +9,19 @@ import { type PaidDay, ratesOf } from "../workday/finance";
 import { agreedTerms } from "../workday/records";
 
 /**
- * By what a day is paid, and to whom. Whoever has the money for it already stays. For the rates, the shares, the leader and
- * each holder the first of these that names one holds:
+ * By what a day is paid, and to whom. The rates, the shares, the leader and the holder of each regional share are looked for
+ * one by one, and the first of these sources that has them counts:
  *
- * 1. A decided duel of cities: the leader's share is theirs who has staked it.
- * 2. What the day was closed with. One that is opened again keeps it, unless somebody has chosen the terms of that moment,
- *    which nobody can in a month that has been closed.
- * 3. What the city had when the day ended; where nobody led or held it then, who did so first after it.
- * 4. What it has now. So the running day follows every change, and a day that nobody led waits for the next leader.
+ * 1. A decided duel of cities: the leader's share of that day goes to whoever staked it.
+ * 2. The terms with which the day was closed. A day that is opened again keeps them, unless somebody chooses the present ones.
+ *    In a month that has been closed nobody can.
+ * 3. The terms that the city had when the day ended. If it had no leader then, the next one after that day.
+ * 4. The terms that the city has now. So the running day follows every change, and a day without a leader waits for one.
+ *
+ * Example: Anna leads the city until 14 July, then Boris. 13 July is closed on the 15th, and still goes to Anna (3).
  */
 export function termsOn(city: City, date: string): Terms {
-  // Nobody has closed a day that they have not opened since the start.
+  // A day that is not in memory is as its seed makes it: closed if it lies before the server's start, else never closed.
   return termsOf(openedDay(city, date) ?? (date < city.seed.today ? workOn(city, date) : { city, date }));
 }
 

@@ -137,12 +137,13 @@ function commit(author: Author, day: Day, body: Body): void {
 }
 
 /**
- * One corrected check must not change unseen what everybody else is paid for that day. Whoever sends `terms` is asked, and says
- * whether the day goes on by those that it was closed with.
+ * 12 July is opened again to correct one check, and the salary rates have risen since. Nobody else's pay for that day may change
+ * unnoticed. So a page first sends `terms: "ask"` and is refused with a list of what would change. Then the person chooses:
+ * "agreed" keeps the terms with which the day was closed, "present" takes the new ones.
  */
 function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
   if (!day.closedWith) {
-    // A colleague was asked the same, and was faster.
+    // A colleague has opened the day already. That is no conflict if both have chosen the same terms.
     if (terms !== (isPaidAnew(day) ? "agreed" : "present")) return;
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
@@ -190,7 +191,7 @@ export const businessDayRoutes = [
       const isCorrection = day.wasClosed && day.date < today;
       commit(call, day, call.input);
       const count = liveShifts(day).length;
-      // After an old day the next shift to prepare is still today's, and after its correction there is none.
+      // The plan to make next is tomorrow's, or today's if a forgotten old day was closed. A corrected old day leads to none.
       const nextPlanDate = isCorrection ? null : [addDaysIso(day.date, 1), today].sort().at(-1);
       return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate };
     },

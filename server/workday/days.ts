@@ -106,7 +106,7 @@ export function cityTime(world: World, city: City, moment = world.now()): string
   return cityWallClock(city.timezone, new Date(moment)).time;
 }
 
-/** The moment of an event of that day, which is let in later; of any other the present one. */
+/** When a messenger's event happened, if it was on that day. A manager may also put it into another day: then it is now. */
 export function momentOfEvent({ city, date }: Day, eventAt: string): number {
   const moment = new Date(eventAt);
   return cityOperationalDateIso(city.timezone, moment) === date ? moment.getTime() : city.world.now();
@@ -125,8 +125,8 @@ export function businessMinute(time: string): number {
 }
 
 /**
- * One that has waited on a phone or for a manager comes late, and stands at its own time. One that is entered after the day
- * has only the time of its entry, and stands where it is looked for: on top.
+ * By the time at which the money was taken: a check of 15:00 that reached the server at 21:00 stands at 15:00. A check that
+ * somebody adds the next morning has only the time of its entry, and stands on top, where they look for it.
  */
 export function latestFirst({ city, date }: Day, checks: readonly Check[]): Check[] {
   const dayEnd = momentOn(city, addDaysIso(date, 1), "08:00");

@@ -35,9 +35,9 @@ export interface Sale {
 export interface TypedTakings {
   amount: number;
   at: number;
-  /** What each check that it contains came to at that time: 0 for one that was taken before and arrived later. */
+  /** The checks that are part of the total, each with its amount at that time: 0 if it was taken before and arrived later. */
   covers: Map<string, number>;
-  /** The later checks of which somebody has said that they come on top. */
+  /** Ids of later checks that a manager has agreed to add on top. */
   agreed?: string[];
 }
 
@@ -97,9 +97,9 @@ export interface Day {
   closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
-  /** A check that is younger was no part of what had been closed. */
+  /** Checks that arrived after this moment were not part of the day as it was closed. */
   openedAgainAt?: number;
-  /** Those that were chosen for a day that is opened again after it has ended: of its closing, or of that moment. */
+  /** The terms chosen for a past day that was opened again: those of its closing, or those of the moment it was opened. */
   keptTerms?: Terms;
   revision: number;
   plan: number;

@@ -43,7 +43,7 @@ interface Circumstances {
 
 /** An arriving check moves only the takings, so it stops nobody who changes something else. */
 function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
-  // A shift that the chain has made has no revision on its device yet, and nobody else's change is known there.
+  // Created and then edited without a network: the device has heard of no revision yet, so any colleague's change is news to it.
   const isChainsOwn = chain.without(markOf(shift, "id"), shift.id) === undefined;
   const expected = readRevision(body.expected_revision) ?? (isChainsOwn ? 0 : undefined);
   if (expected === undefined) return;
@@ -57,8 +57,9 @@ function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
 }
 
 /**
- * A first check or a colleague may have opened the person's shift meanwhile, and a second one would hold the same money again.
- * `beside` are the shifts that the screen showed when this one got its name: many a person works a morning and an evening.
+ * The manager adds a shift for Anna while Anna's first check, or a colleague, has just opened one: two would count her money
+ * twice. But a person may work a morning and an evening. So the page sends in `beside` the shifts that it showed when the name
+ * was typed, and only a shift of hers that is not among them stops the save.
  */
 function demandNoUnseenShift(day: Day, body: Body, known?: Shift): void {
   if (!Array.isArray(body.beside)) return;
@@ -78,20 +79,20 @@ function demandNoUnseenShift(day: Day, body: Body, known?: Shift): void {
   });
 }
 
-/** Whoever saves nothing but the takings as they stand agrees to what came on top of the typed total. */
+/** Saving the takings unchanged is how a manager agrees that the later checks come on top of the typed total. */
 function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   const added = addedChecks(day, shift).map(({ id }) => id);
   if (!shift.typedTakings || !added.length) return;
   shift.typedTakings.agreed = [...(shift.typedTakings.agreed ?? []), ...added];
-  // A colleague's older view still asks, and may not answer otherwise unseen.
+  // A colleague's page may still show the question. With a new revision their answer is refused until they have seen this one.
   day.revision += 1;
   shift.revisions.takings = day.revision;
   raiseCursor(world, day.city);
 }
 
 /**
- * Whoever is named begins by their own level, and a newcomer with the mentor of the day's plan, unless somebody has chosen a
- * level or says who teaches or has brought them.
+ * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. What the manager has
+ * chosen by hand stays: a level, a trainer or a referrer.
  */
 function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
   const fields = readShiftFields(day.city, body, stored);
@@ -214,8 +215,8 @@ function dayOfShift({ world, input }: Call): Day {
 }
 
 /**
- * While the reason is still being written a check or a bonus may arrive, and would be voided with the shift unseen, or a
- * colleague puts somebody else into the place of whoever has not come.
+ * While the manager writes why the shift is deleted, a check may arrive, or a colleague may put another person on it. Neither
+ * may be deleted unseen, so the page sends the name and sums that its question showed.
  */
 function demandAsSeen(day: Day, { fields }: Shift, seen: Body): void {
   const { revenue, bonus, employee_name: name } = fields;
@@ -280,7 +281,7 @@ export const shiftRoutes = [
     apply(call, day): WorkShiftSaveReply {
       const takingsBefore = savedRow(day, call.input)?.fields.revenue ?? 0;
       const shift = saveShift(call, day, call.input, { chain: call.chain, typedAt: sentAt(call) });
-      // A row that has become a shift of other origin goes on under its own key.
+      // The page finds its row by this key. The shift may have another one, if it was opened by a check.
       const client_key = asText(call.input.client_key) || shift.clientKey;
       const game = gameOfSave(day, shift, takingsBefore);
       return { ok: true, shift: { ...shiftRecord(day, shift), client_key }, game };

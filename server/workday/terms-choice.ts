@@ -22,7 +22,7 @@ function earnerOf(city: City, { leader, holders }: Terms, role: (typeof ROLES)[n
   return account?.fullName ?? (username && `@${username}`);
 }
 
-/** Only what changes a sum or a person of this very day: a new rate for a level at which nobody worked is no question. */
+/** Only what changes a sum or a person of this day: a new rate for trainees matters only if a trainee worked. */
 function changesOf(day: Day, was: Terms, now: Terms): TermsChange[] {
   const [before, after] = [was, now].map((closedWith) => financeOf({ ...day, closedWith }));
   if (!before || !after) return [];
@@ -45,7 +45,10 @@ function demandChoice(changes: TermsChange[]): void {
   throw new Refusal(409, message, { code: "WORK_DAY_TERMS_CHANGED", changes });
 }
 
-/** A day that is closed late stays with who had the city. Its rates and shares may be put right by then. */
+/**
+ * For a day that is closed on a later date. Its leader stays who led the city that day. But new rates and shares may have been
+ * entered because that day's were wrong, so whoever closes it can choose them.
+ */
 export function termsToClose(day: Day, choice: unknown): Terms {
   const { city, date, keptTerms } = day;
   const terms = termsOf(day);
@@ -55,7 +58,7 @@ export function termsToClose(day: Day, choice: unknown): Terms {
   return choice === "present" ? present : terms;
 }
 
-/** The city's own, but for whom the day has paid already: they stay. */
+/** The city's present terms. Whoever has already been paid for the day stays the one who earns that share. */
 function presentTermsFor({ city, date, payments }: Day, was: Terms): Terms {
   const present = presentTerms(city);
   const holder = (role: RegionalRole) =>
@@ -67,7 +70,7 @@ function presentTermsFor({ city, date, payments }: Day, was: Terms): Terms {
   };
 }
 
-/** What a day that is opened again keeps: nothing while it runs, for then it follows the city. */
+/** The terms that a day keeps when it is opened again. None for the running day, which always goes by the city's present ones. */
 export function termsToKeep(day: Day, closedWith: Terms, choice: unknown): Terms | undefined {
   const { city, date } = day;
   if (choice === "agreed" || wasMonthClosed(city, date)) return closedWith;
@@ -78,7 +81,7 @@ export function termsToKeep(day: Day, closedWith: Terms, choice: unknown): Terms
   return choice === "ask" ? closedWith : present;
 }
 
-/** Of a day that is open again: whether it goes on by the present terms, and not by those that it had. */
+/** Whether a day that was opened again is paid by the present terms instead of those with which it was closed. */
 export function isPaidAnew(day: Day): boolean {
   return !day.keptTerms || isCanonicallyEqual(day.keptTerms, presentTermsFor(day, day.keptTerms));
 }

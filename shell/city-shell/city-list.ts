@@ -68,7 +68,7 @@ function firstChoice(saved = ""): string {
   if (saved || isHiringOnly(profile)) {
     return cityOfTab(profile, cities) ?? (hasCity(cities, saved) ? saved : (cities[0]?.code ?? ""));
   }
-  // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
+  // Without a list, the profile's own cities are used. Reads of any other city would be refused, and that erases the saved copies.
   const own = (profile?.cities ?? []).map((code) => ({ code }));
   return firstCityCode(cities.length ? cities : own, loadPrefs().defaultCity, profile);
 }
@@ -90,10 +90,7 @@ async function readFirstList(early: StartupCitiesRead | null, isCurrent: StillCu
   return cities ?? (isCurrent() && Date.now() < deadline ? ask() : undefined);
 }
 
-/**
- * To hold a region may still owe somebody their share, whatever cities they have. Everybody else has nothing to open
- * without a city.
- */
+/** A regional manager without a city can still look up in «Регион» what they are owed. Others have nothing to open. */
 const needsCity = (profile: SignedInProfile | null) => isHiringOnly(profile) || !profile?.can_view_regional;
 
 /**
@@ -126,7 +123,7 @@ export async function ensureCities(): Promise<boolean> {
   return cities !== undefined && !state.cities.length && needsCity(state.profile);
 }
 
-/** The start-up had no list. Only who has no cities of their own may have been in one that is not theirs to work in. */
+/** The list of cities came only after the start. The page stays in its city if the person works there. */
 async function makeLateFirstChoice(): Promise<void> {
   const isOwn = state.profile?.cities?.includes(state.summaryCity) && hasCity(state.cities, state.summaryCity);
   const code = isOwn ? state.summaryCity : firstChoice();
@@ -144,7 +141,7 @@ interface Grant {
   cities: CityRecord[];
 }
 
-/** Nothing where it cannot be had, nor where more has changed than the cities: then the page has to begin anew. */
+/** Undefined if there is no answer, or if more than the cities has changed: then the page is loaded again. */
 async function readProfile(): Promise<SignedInProfile | undefined> {
   const request = fetchWithTimeout(PROFILE_URL, { cache: "no-store" }, FIRST_READ_MS);
   const profile = await confirmedProfile(await request.catch(() => undefined));
@@ -155,7 +152,7 @@ async function readProfile(): Promise<SignedInProfile | undefined> {
   return undefined;
 }
 
-/** Both or neither: screens offer the cities of the list, and what is written there is stamped with those of the profile. */
+/** The profile and its cities, of one moment: screens offer the listed cities, and writes name those of the profile. */
 async function readGrant(isProfileStale: boolean): Promise<Grant | undefined> {
   const listed = await citiesOf(fetchScoped(CITIES_URL, { cache: "no-store" }));
   if (!listed) return undefined;
@@ -165,8 +162,8 @@ async function readGrant(isProfileStale: boolean): Promise<Grant | undefined> {
 }
 
 /**
- * Every refused read moves the access on, and a withdrawn city's reads are refused just when its list is on the way.
- * A list that was overtaken so is not believed, but it is asked for again at once rather than in a minute.
+ * Anna loses a city while its screen is open. The screen's reads are refused, and each refusal makes answers that are on their way
+ * count as outdated, the new list of cities too. So the list is asked for again at once.
  */
 async function readFreshGrant(isProfileStale: boolean): Promise<Grant | undefined> {
   const refresh = ++newestRefresh;
@@ -201,7 +198,7 @@ export async function refreshCities(isProfileStale = false): Promise<void> {
     Object.assign(state, { profile, cities });
     applyScreenAccess();
   }
-  // A refused request has made the device forget who is here.
+  // After a refused request the offline layer has forgotten the person, and has to be told again.
   if (changed || isProfileStale) renewOfflineWork();
   if (changed) {
     if (!before.length) return makeLateFirstChoice();

@@ -1,11 +1,12 @@
-// Whoever works by keyboard keeps their place when a press takes its own control away: a row that is done, a button that
-// waits for the server, what opened a dialog, a whole screen.
+// Keeps the place of whoever works by keyboard. Anna approves an expense with Enter, and its row goes with the button that had
+// the focus. Without this, the next Tab would begin at the top of the page. The same holds for a button that is disabled until
+// the server answers, for a dialog that closes, and for a screen that changes.
 import { defineEntry } from "../../lib/define-entry";
 import { closest, isRendered } from "../../lib/dom/dom";
 import { focusWhole, holdPlace, takesFocus, WORK_DONE } from "../../lib/dom/hold-place";
 import { uncover } from "./uncover";
 
-/** Told whether the dialog in between has done its work. */
+/** Gives the focus back. `isDone`: the dialog that was open in between has done its work (`holdPlace`). */
 type WayBack = (isDone?: boolean) => void;
 
 export default defineEntry({
@@ -14,10 +15,10 @@ export default defineEntry({
     /** By dialog, where the focus was before it opened. */
     const openers = new WeakMap<Element, WayBack>();
     let byKeyboard = false;
-    /** The page and each dialog by itself: who has typed in a dialog may still have the mouse on the page beneath. */
+    /** Where the keyboard was used last: the page, or a dialog. The mouse may rest on the page under a dialog in which one types. */
     const atKeys = new WeakSet<Element>();
     let lastLeft: WayBack | undefined;
-    /** Set while the focus is nowhere. */
+    /** Set while no control has the focus. */
     let giveBack: (() => void) | undefined;
     const changes = new MutationObserver(settle);
 
@@ -50,16 +51,16 @@ export default defineEntry({
       const dialog = closest<HTMLDialogElement>(event, "dialog");
       const from = relatedTarget instanceof Element ? relatedTarget : null;
       const left = from?.closest("dialog");
-      // Coming back from one above it that has just closed says nothing of its own opener.
+      // The focus comes back from another dialog that has just closed: that one has not opened this.
       if (!dialog || left === dialog || (left && !left.open)) return;
-      // A button that waits for the dialog's data has lost the focus by then.
+      // A button that was disabled until the dialog's data came has lost the focus already.
       const back = from ? wayBackTo(from) : lastLeft;
       if (back) openers.set(dialog, back);
     }
 
     const layerOf = (event: Event) => closest(event, "dialog") ?? document.body;
 
-    /** Under a pointer nothing may move: the next press would meet another row. */
+    /** Only for the keyboard: under a mouse nothing may scroll, or the next click would meet another row. */
     function showWhole(event: FocusEvent): void {
       if (event.target instanceof Element && atKeys.has(layerOf(event))) uncover(event.target);
     }
@@ -72,9 +73,9 @@ export default defineEntry({
       const back = wayBackTo(target);
       const left: WayBack = (isDone) => isBusy() || back(isDone);
       lastLeft = left;
-      // The browser tells before the change that takes the control away.
+      // `focusout` comes before the control is removed or disabled.
       setTimeout(() => {
-        // A control that lost the focus alone was left on purpose.
+        // The control is still there and enabled: the person has left it on purpose.
         if (document.activeElement !== document.body || (takesFocus(target) && !wasBusy)) return;
         const isClosed = dialog?.open === false;
         giveBack = isClosed ? () => openers.get(dialog)?.(dialog.returnValue === WORK_DONE) : left;

@@ -1,7 +1,8 @@
-// The browser scrolls a control that a key has led to no further than to the edge, where a pinned bar may lie over it.
+// Tab leads to a control below the window. The browser scrolls it just into the window, where a pinned bar may cover it. Then this
+// scrolls further.
 
 const PINNED = /sticky|fixed/;
-/** The outermost pixels may be a neighbour's, and a round corner is none of the control's. */
+/** Measured so far inside the control's box: its outermost pixels may be a neighbour's, or a round corner. */
 const RIM = 4;
 
 function isCovered(control: Element): boolean {
@@ -9,7 +10,7 @@ function isCovered(control: Element): boolean {
   const rows = bottom - top < innerHeight / 2 ? [top + RIM, bottom - RIM] : [(top + bottom) / 2];
   const places = rows.flatMap((y) => [left + RIM, (left + right) / 2, right - RIM].map((x) => [x, y] as const));
   return places.some(([x, y]) => {
-    // A message makes way by itself.
+    // A toast moves away by itself.
     let cover: Element | null | undefined = document.elementsFromPoint(x, y).find((each) => !each.closest("#toast"));
     if (!cover || control.contains(cover)) return false;
     while (cover && !cover.contains(control) && !PINNED.test(getComputedStyle(cover).position))
@@ -19,7 +20,7 @@ function isCovered(control: Element): boolean {
 }
 
 export function uncover(control: Element): void {
-  // Only then the browser has scrolled.
+  // By then the browser has done its own scrolling.
   requestAnimationFrame(() => {
     if (document.activeElement !== control) return;
     // A table's pinned column first: the page need not move for it.

@@ -1,17 +1,21 @@
-// An impatient finger taps twice. Where the first tap has closed its sheet, the second one would land on what stood beneath: it
-// would leave the screen by the tab bar, or decide about a record. Where the first has opened a sheet, or the next question stands in
-// the sheet's place, the second would answer that. Where the first has taken a row away, the second would take the next one. It was
-// meant for what the first one has pressed, and does nothing. Nor does a tap that decides about a record which has only just come to
-// that place.
+/**
+ * An impatient finger taps twice. The second tap does nothing if the first one has changed what lies under the finger:
+ *
+ * - It has closed a sheet: the second tap would press the tab bar or a record beneath.
+ * - It has opened a sheet or the next question: the second tap would answer that.
+ * - It has taken a row out of the list: the second tap would take the next row.
+ *
+ * A tap that decides about a record does nothing either if that record has only just come to this place.
+ */
 import { refuse } from "../../lib/dom/hands";
 import { pressedPlace, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
 import { hasJustMoved } from "../../lib/dom/still-rows";
 
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
-/** Whoever enters one check after the other opens the next sheet as soon as the last one has closed. */
+/** Opens a sheet. A photographer opens the next check's as soon as the last one has closed, so these taps count. */
 const OPENING = "[aria-haspopup=dialog]";
 const ROW = "li, tr, article, figure";
-/** A finger that taps twice comes as near as that. */
+/** Two taps this near to each other are a double tap. */
 const NEAR_PX = 20;
 
 interface Press {
@@ -19,7 +23,7 @@ interface Press {
   y: number;
   at: number;
   dialog: Element | null;
-  /** In which the row was, and how many it had. */
+  /** The list in which the pressed row was, with the number of its rows. */
   list: Element | null | undefined;
   rows: number;
 }
@@ -34,9 +38,9 @@ function isRefused(event: Event): boolean {
   if (!isTrusted || !detail || !(target instanceof Element)) return false;
   const control = target.closest(CONTROLS);
   const dialog = target.closest("dialog");
-  // Of a mouse the browser tells by itself whether a click is the second of a double one.
+  // For a mouse, the browser itself counts the clicks in `detail`.
   const isSecond = pointerType !== "mouse" || detail > 1;
-  // Rows that are decided about keep their places by themselves, and what folds a row's details takes none.
+  // Not for buttons that decide: their rows stay greyed at their places. Nor for those that only fold a row's details.
   const hasTakenRow =
     last?.list &&
     last.list.childElementCount < last.rows &&

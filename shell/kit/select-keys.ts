@@ -14,7 +14,7 @@ const OPENING_KEYS = /Mac OS/.test(userAgent) ? ["ArrowUp", "ArrowDown"] : [];
  * choice at once, by a click on the list.
  */
 const CHOOSES_ON_ESCAPE = /Chrome\//.test(userAgent) && !/Mac OS|Android/.test(userAgent);
-/** After any other end of a list that is not told of by a click. */
+/** If neither a click nor a key tells how the list was closed, the choice counts after this time. */
 const LONGEST_PRESS_MS = 1000;
 
 interface Choice {
@@ -24,7 +24,7 @@ interface Choice {
 
 /** The list that may stand open. */
 let opened: Choice | undefined;
-/** Nobody has heard yet of what was chosen. */
+/** A choice of which the screen has not been told yet, since Escape may still take it back. */
 let held: (Choice & { timer: ReturnType<typeof setTimeout> }) | undefined;
 
 /** A form is saved by its button, which may stand beside it. */

@@ -16,7 +16,7 @@ import { keepScroll } from "./keep-scroll";
 import { liveRefresh } from "./live-refresh";
 
 const CURSOR_LIMIT_MS = 8000;
-/** A change that moves no cursor may wait this much longer for the clock. */
+/** Data read within this time count as current if the server's cursor has not moved since. */
 const RECENT_MS = 10_000;
 const LONGEST_RETRY_PAUSE_MS = retryPauseMs(Number.POSITIVE_INFINITY);
 
@@ -46,13 +46,13 @@ export function createLiveTick() {
   const probePending = new Set<string>();
   let acknowledged = { key: "", value: -1 };
   let retry = { scope: "", failures: 0, at: 0 };
-  /** Of every city, and of the whole network under an empty name: where its cursor stands, and since when it was seen there. */
+  /** By city, and for the whole network under "": the cursor's last value, and when it was first seen. */
   const standing = new Map<string, { value: number; since: number }>();
   /** How many reads the device had answered when a screen was last confirmed. */
   let savedCopiesKnown = 0;
 
   const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration() ?? 0;
-  /** Either way: a device's clock that is set back must not hold up the next read until the old time has come. */
+  /** `abs`: if the device's clock was set back, the next read must not wait until the old time has come again. */
   const since = (times: Map<string, number>, route: string) => Math.abs(Date.now() - (times.get(route) ?? 0));
   const isDue = (route: string, everyMs = USUAL_RELOAD_MS) => since(reloadedAt, route) > everyMs;
 
@@ -75,7 +75,7 @@ export function createLiveTick() {
     return since;
   }
 
-  /** After an attempt that brought less than all, everything is read. */
+  /** Since when the server's data have not changed, by `performance.now()`. Undefined after a failed attempt: read everything. */
   function currentSince(
     city: string | undefined,
     cursor: LiveCursorReply | null,
@@ -83,7 +83,7 @@ export function createLiveTick() {
   ): number | undefined {
     if (retry.failures) return undefined;
     const recent = performance.now() - Math.min(RECENT_MS, everyMs);
-    // No cursor tells of this screen's changes, and it is read by the clock alone.
+    // This screen has no cursor, and is only read every few seconds.
     if (city === undefined) return recent;
     if (!cursor) return undefined;
     const stands = [seenThereSince("", cursor.g), ...(city ? [seenThereSince(city, cursor.c)] : [])];
@@ -121,7 +121,7 @@ export function createLiveTick() {
     const isWanted = () => isCurrent() && !screen.isEditing?.();
     if (document.hidden || isHeld(screen.edits) || !isWanted()) return "skipped";
     const savedCopiesBefore = savedCopiesAnswered();
-    // What the device has shown in the network's place does not wait for a change or for the clock.
+    // If the screen shows the device's saved copy, it is read as soon as there is a network.
     const due = isDue(route, screen.reloadsEveryMs) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
     const read = chooseRead(tick, due, screen.isProbed);
     if (!read) return "skipped";
@@ -194,7 +194,7 @@ export function createLiveTick() {
       retry.at = Date.now() + retryPauseMs(++retry.failures);
       return;
     }
-    // Only now: a move that was seen but not shown has to be tried again.
+    // Only now: if the change could not be shown, the next tick has to try again.
     if (outcome === "applied") {
       acknowledged = sample;
       retry = { scope, failures: 0, at: 0 };

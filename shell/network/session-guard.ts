@@ -12,10 +12,10 @@ const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password
 const BOOTSTRAP_PROBES = ["/api/me", "/api/my/accounts"];
 const CREDENTIAL_WAIT_MS = 15_000;
 
-/** After a 403. One right may have gone, or none; until somebody asks, the app does not start without a network. */
+/** Sent after a 403. The device's saved access is deleted, so the app starts without a network only once it was confirmed again. */
 export const SAVED_ACCESS_FORGOTTEN = "tarkel:saved-access-forgotten";
 
-/** For whom a request is made. The actor is empty during a cold start; `era` moves with every pause or switch. */
+/** For whom a request is made. The actor is empty while the page starts. `era` changes with every pause or change of account. */
 interface Identity {
   actor: string;
   era: string;
@@ -35,7 +35,7 @@ function isSamePerson(one: Identity | undefined, other: Identity | undefined): b
   return Boolean(one?.actor) && one?.actor === other?.actor && one?.era === other?.era;
 }
 
-/** What waits in the outbox stays. */
+/** Deletes the saved reads and who has read them. Writes in the outbox stay. */
 export async function forgetSavedAccess(): Promise<void> {
   await Promise.allSettled([globalThis.TarkelPWA?.forgetActor?.(), globalThis.TarkelOfflineReads?.forget()]);
 }
@@ -69,7 +69,7 @@ export function createSessionGuard(lowerFetch: typeof fetch, otherTabs?: Credent
     }
   }
 
-  /** A refusal counts only while the authority under which the request left is still the current one. */
+  /** Answers whether the same person still has the same access as when the request left. Only then a refusal counts. */
   function captureAuthority(input: RequestInfo | URL): () => boolean {
     const describe = () => JSON.stringify([generation, currentIdentity()]);
     const { profile } = state;

@@ -21,21 +21,21 @@ const WORDS = {
   },
 };
 
-/** It comes once all that was typed is sent, and another question may be open by then. */
+/** The question comes after a wait, when another one may be open. */
 const ask = withFreeHands(askConfirm);
 
-/** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
+/** How long signing out waits for the saved copies to be deleted. They are invalid at once, even if the storage hangs. */
 const WIPE_PATIENCE_MS = 2000;
 
 const ANSWER_PATIENCE_MS = 8000;
 
-/** Online, what has just been entered is about to be taken. */
+/** How long signing out waits for what was just entered to be sent. */
 const SENDING_PATIENCE_MS = 3000;
 
-/** Longer than this a press must not seem to do nothing. */
+/** After this time a message says what the page is waiting for. */
 const SILENCE_MS = 700;
 
-/** Only the server ends a sign-in. The browser's own error page would look like its end, and the next person be this one. */
+/** Only the server can sign out. Without it the browser shows an error page, and whoever takes the device next is still signed in. */
 async function isServerThere(): Promise<boolean> {
   const ask = (signal: AbortSignal) => fetch(PROFILE_PATH, { cache: "no-store", signal });
   const answer =
@@ -43,7 +43,7 @@ async function isServerThere(): Promise<boolean> {
   return answer && !isGatewayFailure(answer.status) && !answer.headers.has("X-Tarkel-Offline");
 }
 
-/** What is typed into the workday enters the outbox a moment later, and not at all while it needs its author. */
+/** Edits of the workday that are not in the outbox yet: they get there a moment after typing, or once a conflict is settled. */
 const hasUnsentEdits = () => state.route === "today" && globals.hasPendingWorkdayWrites() === true;
 
 async function countWaiting(): Promise<number> {
@@ -58,7 +58,7 @@ async function untilAllIsSent(): Promise<void> {
   }
 }
 
-/** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
+/** Unsent writes are sent only when the same person signs in here again. They must hear that now, not from a check that is missing. */
 async function mayLeaveWork(isOwnWish: boolean, okLabel: string): Promise<boolean> {
   const count = (await waitAtMost(countWaiting(), WIPE_PATIENCE_MS)) || Number(hasUnsentEdits());
   if (!count) return isOwnWish || ask("Выйти из всех аккаунтов на этом устройстве?", { okLabel: "Выйти" });
@@ -76,7 +76,7 @@ async function maySignOut(isOwnWish: boolean, { noServer, okLabel } = WORDS.leav
   return false;
 }
 
-/** Once: a reload asks no more. */
+/** True once: the mark is taken out of the address, so that a reload does not ask again. */
 function isAskedFromElsewhere(): boolean {
   const address = new URL(location.href);
   const isAsked = address.searchParams.has(ASK_TO_LEAVE);

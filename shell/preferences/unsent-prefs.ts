@@ -1,5 +1,5 @@
-// Choices that the account's copy may not hold yet. They outlive the start that would replace them with that copy: what was
-// noted down without a network must not vanish.
+// Preferences and notes that have not reached the account yet. Anna writes a note without a network and closes the page. The next
+// start takes the account's copy, which lacks the note: so it is remembered here, and put over that copy.
 import { asRecord, asText } from "../../lib/parse";
 import { UNSENT_PREFS } from "../../lib/prefs";
 import { readStored, readStoredJson, writeStored, writeStoredJson } from "../../lib/storage";
@@ -7,7 +7,7 @@ import { isJoinable, joinPref } from "./joined-pref";
 
 /** The texts of mirrored keys; null for a key that is not there. */
 export type Prefs = Readonly<Record<string, string | null>>;
-/** By key, whatever of this device's own the account may hold of it by now. Any other value is a newer choice made elsewhere. */
+/** By key, the values from this device that the account may hold. If it holds another one, that was chosen on another device. */
 type Unsent = Record<string, (string | null)[]>;
 
 const LEFT_PREFIX = "tarkel:prefs-left:";
@@ -29,7 +29,7 @@ export function noteChange(key: string, before: string | null): void {
   if (!Object.hasOwn(unsent, key)) keep([...Object.entries(unsent), [key, [before]]]);
 }
 
-/** They may arrive though no answer does. */
+/** Before a save: it may arrive even if its answer does not. */
 export function noteSending(prefs: Prefs): void {
   const sent = ([first = null, ...others]: (string | null)[], now = null as string | null) => [
     ...new Set([first, ...others.slice(-MOST_SENT), now]),
@@ -38,8 +38,8 @@ export function noteSending(prefs: Prefs): void {
 }
 
 /**
- * What the account is to change: the rest of the set may be older than another device's. Where a text is named it must
- * still stand there, or what that device has written would go.
+ * The keys that the account is to change; another device may have newer values for the others. For notes, also the texts that may
+ * be replaced: if the account holds another one, a second device has written it, and it must stay.
  */
 export function unsentChanges(): Record<string, (string | null)[]> {
   const knownOf = (key: string, values: (string | null)[]) => {
@@ -50,7 +50,7 @@ export function unsentChanges(): Record<string, (string | null)[]> {
   return Object.fromEntries(Object.entries(readUnsent()).map(([key, values]) => [key, knownOf(key, values)]));
 }
 
-/** `newer` is what the account has kept in place of this device's. Answers what both come to. */
+/** After a save. `newer` are texts from another device, which the account has kept. Answers both devices' texts joined. */
 export function noteArrived(prefs: Prefs, newer: Prefs): Prefs {
   const unsent = readUnsent();
   const joined = Object.entries(newer).map(([key, theirs]) => {
@@ -67,7 +67,7 @@ export function noteArrived(prefs: Prefs, newer: Prefs): Prefs {
   return present;
 }
 
-/** What of this device's stands over the account's copy, or beside it. Nothing counts as unsent until it is noted anew. */
+/** At a start: the values that this device puts over the account's `copy`. The caller notes them as unsent again. */
 export function takeUnsentOver(copy: Readonly<Record<string, unknown>>): Prefs {
   const ours = Object.entries(readUnsent()).flatMap(([key, values]) => {
     const theirs = typeof copy[key] === "string" ? copy[key] : null;
@@ -84,7 +84,7 @@ function forgetUnsent(): void {
   keep([]);
 }
 
-/** What the account lacks, to be set aside once its keys are gone: a full device has no room for both. */
+/** First step when another person signs in: takes the unsent values out of the storage, which may have no room for two copies. */
 export function takeUnsent() {
   const unsent = readUnsent();
   const texts = Object.fromEntries(Object.keys(unsent).map((key) => [key, readStored(key)]));
@@ -92,7 +92,7 @@ export function takeUnsent() {
   return { unsent, texts };
 }
 
-/** Somebody else is at the device now. It waits until its person is back. */
+/** Second step, once the old keys are deleted: keeps the values until their owner signs in here again. */
 export function setUnsentAside(owner: string, left: ReturnType<typeof takeUnsent>): void {
   if (Object.keys(left.unsent).length) writeStoredJson(LEFT_PREFIX + owner, left);
 }
@@ -100,7 +100,7 @@ export function setUnsentAside(owner: string, left: ReturnType<typeof takeUnsent
 export function bringUnsentBack(owner: string): void {
   const { unsent, texts } = asRecord(readStoredJson(LEFT_PREFIX + owner));
   if (!unsent) return;
-  // First, for the same reason.
+  // Deleted first: there may be no room for two copies.
   writeStored(LEFT_PREFIX + owner, null);
   for (const [key, text] of Object.entries(asRecord(texts))) writeStored(key, text === null ? null : asText(text));
   writeStoredJson(UNSENT_PREFS, unsent);

@@ -27,12 +27,12 @@ import {
 
 const QUIET_MS = 800;
 const SAVE_LIMIT_MS = 20_000;
-/** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
+/** The last open tab or room. It changes all the time, so it is sent only when the person leaves the page. */
 const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
 
-/** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */
+/** False until the device holds the account's whole copy: what is sent replaces that copy. */
 let savingEnabled = false;
-/** From the first load on, whatever came of it, a change is the present person's own and must outlive the next one. */
+/** True once the page has tried to load the account's copy. From then on each change is noted as unsent. */
 let notingEnabled = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 let savesUnderWay = 0;
@@ -42,7 +42,7 @@ const watchStorage = once(() => {
     const original = Storage.prototype[operation];
     Storage.prototype[operation] = function (key: string, ...value: string[]) {
       const isOurs = isMirrored(key) && this === localStorage;
-      // The keys are the next person's by now, and their page would send whatever lies there as theirs.
+      // Somebody else is signing in. Their page would take whatever is written here for their own.
       if (isOurs && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
       const before = isOurs ? this.getItem(key) : null;
       Reflect.apply(original, this, [key, ...value]);
@@ -73,7 +73,7 @@ function scheduleUserPrefsSave(): void {
   saveTimer = setTimeout(saveInTurn, QUIET_MS);
 }
 
-/** Of two on their way at once the older could arrive last, and would stand. */
+/** One save at a time: of two, the older one could arrive last. */
 function saveInTurn(): void {
   if (savesUnderWay) scheduleUserPrefsSave();
   else void saveUserPrefs();
@@ -106,7 +106,7 @@ async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   }
 }
 
-/** Another device has written in the same note, or chosen in the same record. Both are here now, and go back as one. */
+/** Another device has changed the same note. `joined` has both texts. It is shown here, and sent back. */
 function takeNewer(joined: Prefs): void {
   if (!Object.keys(joined).length) return;
   const wasNoting = notingEnabled;
@@ -124,10 +124,10 @@ function announceHydrated(): void {
 const presentOwner = () => principalOf(state.profile ?? {});
 const lastOwner = () => readStored(PREFS_OWNER)?.replace(HALF_COPY, "");
 
-/** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
+/** Another person has signed in: the last one's notes go, the appearance stays. */
 function changeHands(last: string, owner: string): void {
   const left = takeUnsent();
-  // Before their keys are gone: should they be back first, what is left must not pass for their copy.
+  // Before the keys are deleted: if that is interrupted, the rest must not pass for the last person's whole copy.
   writeStored(PREFS_OWNER, null);
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
   writeStored(PREFS_OWNER, owner + HALF_COPY);
@@ -136,13 +136,13 @@ function changeHands(last: string, owner: string): void {
   announceHydrated();
 }
 
-/** For a start from what the device has: its keys stand, and what is changed in them waits for the next load. */
+/** For a start without the server: the device's preferences are used, and changes are sent after the next load. */
 export function keepUserPrefs(): void {
   watchStorage();
   notingEnabled = lastOwner() === presentOwner();
 }
 
-/** The account's copy replaces the device's. What it has not heard of yet, and an appearance that it lacks, are kept and sent. */
+/** Takes the account's copy. Changes that it lacks are kept and sent, as is the appearance if it has none. */
 export async function loadUserPrefs(): Promise<void> {
   watchStorage();
   const [owner, last] = [presentOwner(), lastOwner()];
@@ -150,7 +150,7 @@ export async function loadUserPrefs(): Promise<void> {
   savingEnabled = notingEnabled = false;
   let holdsOwnCopy = readStored(PREFS_OWNER) === owner;
   try {
-    // What lies here is the next person's by now, and their own page sees to it.
+    // Somebody else is signing in, and their own page loads their copy.
     if (isAccountChanging()) return;
     if (last === undefined) writeStored(PREFS_OWNER, owner + HALF_COPY);
     else if (last !== owner) changeHands(last, owner);
@@ -160,7 +160,8 @@ export async function loadUserPrefs(): Promise<void> {
     const appearance = localStorage.getItem(PREFS_KEY);
     kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
     for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
-    // Half a copy, where the device's storage is full, must not replace the whole one. What only the device has is written first.
+    // The device's storage may be full: then the copy stays marked as incomplete, and is never sent. What the account lacks is
+    // written first.
     holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
     writeStored(PREFS_OWNER, owner + HALF_COPY);

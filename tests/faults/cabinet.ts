@@ -3,24 +3,19 @@ import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { openChecks } from "../../modules/portal/checks/checks.fixture";
 import { TIMUR } from "../../server/arena/arena.fixture";
-import type { Duel } from "../../server/arena/duel";
-import { duelsOf } from "../../server/arena/records";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks } from "../../server/workday/records";
 import { press, pressUntil, type } from "./hands";
 import type { MoneyWrites } from "./money-write";
+import { STAKE, statusOf } from "./staked";
 
 const CITY = "severogorsk";
-const STAKE = 777;
 
 const today = ({ world }: InProcessServer) => dayOf(cityByCode(world, CITY), TEST_DATE);
 const enteredBy = (server: InProcessServer) =>
   activeChecks(today(server)).flatMap(({ entry, amount }) => (entry ? [amount] : []));
-const staked = ({ world }: InProcessServer) =>
-  duelsOf(world).filter(({ conditions }) => conditions.stakeAmount === STAKE);
-const statusOf = (server: InProcessServer) => staked(server).map(({ status }: Duel) => status);
 
 const cabinet =
   (tab: string, login = "photographer") =>

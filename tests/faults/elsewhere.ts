@@ -1,7 +1,5 @@
 import { vi } from "vitest";
 import { ANNA, TIMUR } from "../../server/arena/arena.fixture";
-import type { Duel } from "../../server/arena/duel";
-import { duelsOf } from "../../server/arena/records";
 import { expensesOf } from "../../server/expenses/records";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
@@ -10,16 +8,13 @@ import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
 import { agree, choose, PATIENTLY, press, type } from "./hands";
 import type { MoneyWrites } from "./money-write";
+import { STAKE, staked, statusOf } from "./staked";
 
 const CITY = "severogorsk";
 const DAY = { city: CITY, date: TEST_DATE };
-const STAKE = 777;
 const MAGNETS = "Магнит с фото";
 
 const today = ({ world }: InProcessServer) => dayOf(cityByCode(world, CITY), TEST_DATE);
-const staked = ({ world }: InProcessServer) =>
-  duelsOf(world).filter(({ conditions }) => conditions.stakeAmount === STAKE);
-const statusOf = (server: InProcessServer) => staked(server).map(({ status }: Duel) => status);
 
 const arena = (login: string) => (server: InProcessServer) => mountScreen("duels", login, { server });
 const confirm = () => press('dialog[open] [value="confirm"]');

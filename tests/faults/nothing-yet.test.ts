@@ -4,12 +4,12 @@ import { expect, test, vi } from "vitest";
 import { startInProcess } from "../../server/in-process";
 import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
+import { pageShown } from "../support/on-page";
 
 const NEW = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
 const BLAMES =
   /сбро[сш]|измени(те)? (фильтр|поиск|запрос)|(ничего|никого) не|нет .*(услови|фильтр|запрос)|(фильтр|запрос|услови)\S* .*нет/i;
 
-const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])");
 const tabs = () => [
   ...(pageShown()?.querySelector("[role=tablist]")?.querySelectorAll<HTMLElement>("[role=tab]") ?? []),
 ];

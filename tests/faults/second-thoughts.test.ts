@@ -9,6 +9,7 @@ import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
+import { ALL_FORMS } from "../support/openers";
 import { pressTab } from "./hands";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -20,9 +21,7 @@ interface Form {
 }
 
 const WRITES = { method: "WRITE" };
-/** What a button says that brings fields. */
-const BRINGS_FIELDS =
-  /^(Добавить|Внести|Выдать|Выплатить|Документ|Записать|Заметка|Изменить|Исправить|Назначить|Настроить|Нов|Отчёт|Передать|Перенести|Переместить|Поручить|Правка|Разделить|Редактировать|Создать|Шаблон)/;
+const BRINGS_FIELDS = new RegExp(ALL_FORMS);
 /** It would take away what the next forms need. */
 const ENDS = /^(Архив|Забрать|Завершить|Закрыть|Отклонить|Отозвать|Убрать|Удалить)/;
 const UNTYPED =
@@ -236,7 +235,7 @@ function createTrials(server: InProcessServer) {
   return { verdicts, look };
 }
 
-const LONG = { timeout: 300_000 };
+const LONG = { timeout: 600_000 };
 
 test(
   "what a form shows last is what the server holds, though it was corrected while the save was on its way",

@@ -2,6 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
+import { pageShown } from "../support/on-page";
 
 /** So often do the page's time limits pass sooner. */
 const HASTE = 400;
@@ -17,7 +18,6 @@ async function neverAnswers(input: RequestInfo | URL, init?: RequestInit): Promi
   return new Promise((_, reject) => request.signal.addEventListener("abort", () => reject(request.signal.reason)));
 }
 
-const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])");
 const tabs = () => [...(pageShown()?.querySelectorAll<HTMLElement>("[role=tablist] [role=tab]") ?? [])];
 
 /** By its marks and by its words. */

@@ -4,11 +4,10 @@ import { globals } from "../../lib/globals";
 import { startInProcess } from "../../server/in-process";
 import { ROUTES } from "../../shell/routing/routes";
 import { mountScreen } from "../support/mount-screen";
+import { pageShown } from "../support/on-page";
 
 const DATA = { method: "GET", path: /^\/api\/(?!me\b|cities\b)/ };
 const WAYS_OUT = "[data-error-retry], [role=alert], [role=status], button";
-
-const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])");
 
 test("no screen tells of a failed read in a message as well", async () => {
   vi.stubGlobal("TarkelEnsureMapAssets", () => new Promise(() => {}));

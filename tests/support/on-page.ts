@@ -13,3 +13,9 @@ export function lookIn(place: string) {
 }
 
 export const { find, textOf } = lookIn("");
+
+/** The page of the open screen. */
+export const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])");
+
+/** Whether the browser would ask before it reloads or closes the page. */
+export const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));

@@ -1,9 +1,7 @@
 // Leads a test through a screen: every tab, and whatever a button has brought there.
 import { expect, type Page } from "@playwright/test";
+import { USUAL_FORMS } from "./openers";
 import { loaded, otherTabs } from "./views";
-
-/** What a button says that brings fields. */
-const BRINGS_FIELDS = "^(Добавить|Изменить|Нов|Создать|Редактировать|Выплатить|Настроить|Подробности|Исправить|Шаблон)";
 
 /** Ends when the page has asked for nothing for a moment. */
 export function watchTraffic(page: Page): () => Promise<void> {
@@ -23,7 +21,7 @@ interface Opener {
   y: number;
 }
 
-/** Runs in the page: the next button that brings fields. */
+/** Runs in the page: the next button of these. */
 function findOpener({ says, pressed }: { says: string; pressed: string[] }): Opener | undefined {
   for (const button of document.querySelectorAll<HTMLElement>("main.screens button:enabled, main.screens summary")) {
     const label = (button.ariaLabel ?? button.textContent).trim();
@@ -54,7 +52,7 @@ export async function walk(
   page: Page,
   route: string,
   visit: (view: string) => Promise<void>,
-  says = BRINGS_FIELDS,
+  says = USUAL_FORMS,
 ): Promise<void> {
   const settled = watchTraffic(page);
   const pressed: string[] = [];

@@ -101,7 +101,7 @@ function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValu
   const className = classes(`${marks.class ?? look}`, isMain ? "card-main" : stays && "card-stays");
   const all = marksHtml({ "data-key": key, "data-col": key, ...marks, class: className || undefined });
   const content = typeof value === "number" ? formatNumber(value) : value;
-  if (index === 0) return html`<th scope="row"${all}>${content}${fold}</th>`;
+  if (index === 0) return html`<th scope="row"${all}>${fold}${content}</th>`;
   // The label is an element, not an attribute shown by the style sheet, so that it is translated.
   return html`<td${all}>${content !== undefined && html`<span class="cell-label">${label}</span>${content}`}</td>`;
 }

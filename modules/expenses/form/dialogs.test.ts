@@ -7,6 +7,7 @@ import { keptReceipts } from "../../../lib/screen/files/kept-receipts";
 import { expenseRecord } from "../../../server/expenses/records";
 import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { isReloadAsked } from "../../../tests/support/on-page";
 import {
   answer,
   CREATE,
@@ -774,20 +775,19 @@ test("an eleventh file and a huge one are named, and staged files are not thrown
 
 test("the page asks before it goes while it alone holds a receipt", async () => {
   const { rejected, switches } = await mountDialogs();
-  const asks = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   await globals.openExpenseDialog();
   type({ amount: "1000" });
   drop(pdfs(1));
-  await expect.poll(asks).toBe(true);
+  await expect.poll(isReloadAsked).toBe(true);
   await save();
-  expect(asks()).toBe(false);
+  expect(isReloadAsked()).toBe(false);
 
   const slow = switches.hold(UPLOAD);
   const uploading = globals.finbUploadFiles(rejected.id, pdfs(1));
-  await expect.poll(asks).toBe(true);
+  await expect.poll(isReloadAsked).toBe(true);
   slow.off();
   await uploading;
-  expect(asks()).toBe(false);
+  expect(isReloadAsked()).toBe(false);
 });
 
 test("a colleague's expense from the same receipt is asked about, whatever its category", async () => {

@@ -5,6 +5,7 @@ import { archiveCity } from "../../../server/cities/archive.fixture";
 import { leadsOf } from "../../../server/hiring/records";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { isReloadAsked } from "../../../tests/support/on-page";
 import { act, agreeTo, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
 
 const SLOW = { timeout: 20_000 };
@@ -152,7 +153,6 @@ test("an edit keeps a recruiter who has left, and another source needs a reason"
   act(lead.id, "edit");
   await expect.poll(() => at("#leadForm [name=sourceCode] [value=avito]")).not.toBeNull();
   expect(textOf("#leadForm [name=recruiterEmployeeId] :checked")).toMatch(/ · архив$/);
-  const isReloadAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   expect(isReloadAsked()).toBe(false);
   type({ comment: "После шести", sourceCode: "avito" });
   expect(isReloadAsked()).toBe(true);

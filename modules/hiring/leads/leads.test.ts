@@ -4,6 +4,7 @@ import type { InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { isReloadAsked } from "../../../tests/support/on-page";
 import { act, agreeTo, all, at, click, enter, storedLeads, textOf, type } from "./leads.fixture";
 
 const SLOW = { timeout: 20_000 };
@@ -100,7 +101,9 @@ test.each(CITIES)("so it does when the press is corrected before its refusal has
   server.switches.delay({ path: /^\/api\/leads/ }, 200);
   enter(selectOf(lead.id), "no_answer");
   enter(selectOf(lead.id), "refused");
-  await expect.poll(() => toasts.length, SLOW).toBe(2);
+  // Neither press counts as saved: both messages name what the colleague has set.
+  const refused = expect.stringContaining("Перезвонить");
+  await expect.poll(() => toasts, SLOW).toEqual([refused, refused]);
   expect(await stored()).toMatchObject({ status: "callback", callbackAt: "2026-07-20 15:00" });
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("callback");
 });
@@ -323,12 +326,11 @@ test.each(CITIES.slice(0, 2))(
 
 test("leaving the page asks while a chosen status is in it alone", async () => {
   const { server, lead, stored } = await openWithNewLead("zarechye");
-  const isLeavingAsked = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   server.switches.delay({ path: /^\/api\/leads/ }, 300);
   enter(selectOf(lead.id), "no_answer");
   enter(selectOf(lead.id), "refused");
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("no_answer");
-  expect(isLeavingAsked()).toBe(true);
+  expect(isReloadAsked()).toBe(true);
   await expect.poll(async () => (await stored())?.status, SLOW).toBe("refused");
-  await expect.poll(isLeavingAsked, SLOW).toBe(false);
+  await expect.poll(isReloadAsked, SLOW).toBe(false);
 });

@@ -1,4 +1,8 @@
-// One's own marks on a card, each on what the last one has left: whoever corrects a mark at once is no colleague of their own.
+/**
+ * Quick marks on a candidate's card. A recruiter marks Oleg as "no answer" and a second later as "call back". The server refuses a
+ * write that names an outdated card, as if a colleague had changed it. So the second mark waits for the first one, and names
+ * the card as that has left it.
+ */
 import type { HiringCard, HiringEntity } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
 import { globals } from "../../../lib/globals";
@@ -9,7 +13,7 @@ import { askBeforeUnload } from "../../../lib/screen/unload";
 
 interface Mark {
   sending: Promise<Outcome>;
-  /** False where it was refused: a colleague has changed the record, and nobody here has seen that yet. */
+  /** False if it was refused: a colleague has changed the card, and this person has not seen that yet. */
   taken: Promise<boolean>;
 }
 
@@ -18,19 +22,19 @@ async function wasTaken(host: Host, outcome: Outcome): Promise<boolean> {
   return !isFailed(outcome) && ending?.state !== "refused";
 }
 
-/** `held` finds a card as the list has it by now. */
+/** `held` finds the card as the list shows it now. */
 export function createMarks<Card extends HiringCard>(
   host: Host,
   entity: HiringEntity,
   held: (id: string) => Card | undefined,
 ) {
-  /** By card, the last one that is on its way. */
+  /** By the card's id, its newest mark until the server has answered. */
   const underWay = new Map<string, Mark>();
-  /** Neither on the device nor on the server, though the page shows them as chosen. */
+  /** How many marks exist in this page only: a reload would lose them, though they show as chosen. */
   let unsent = 0;
   askBeforeUnload(host, () => unsent > 0);
 
-  /** `done` is told of the last one alone: of two marks the earlier may be answered later. */
+  /** `done` is the message for a mark that was saved. Of several marks on one card only the newest shows it. */
   return function mark(seen: Card, fields: object, done: string, write: (card: Card) => Promise<Outcome>): Mark {
     const { id } = seen;
     const before = underWay.get(id);
@@ -38,8 +42,8 @@ export function createMarks<Card extends HiringCard>(
 
     async function send(): Promise<Outcome> {
       await before?.sending;
-      // Behind one that waits it is on the device at once, and not in this page alone.
-      // Where the device cannot be read it is a write like any other, or one failure would refuse all later marks of the card.
+      // If the first mark waits on the device for a network, this one is stored with it and follows it, even without this page.
+      // If the device's storage fails, it is sent like any other write.
       const offline = await globals.hiringOffline?.();
       const key = await offline?.noteNextMark(entity, id, { ...fields }).catch(() => undefined);
       isNoted = key !== undefined;
@@ -49,7 +53,7 @@ export function createMarks<Card extends HiringCard>(
 
     async function end(): Promise<boolean> {
       const outcome = await sending;
-      // What it stood on was refused, and so is this.
+      // The mark that it was to follow was refused, so this one has never been sent. Sent now, it gets an answer of its own.
       const isOvertaken = isNoted && (await before?.taken) === false;
       return wasTaken(host, isOvertaken ? await write(seen) : outcome);
     }

@@ -153,6 +153,8 @@ test("from another city «Открыть выход» opens that card; a deleted
   expect(toasts).toEqual([]);
 
   const gone = await shiftOf("Данияр Касымов");
+  // While the hand is in the list, the deleted card stays there, greyed.
+  await userEvent.hover(find(`[data-saved-id="${gone.id}"]`));
   await post(`/api/work-day/shift/${gone.id}/cancel`, { reason: "не вышел" });
   const [deletion] = await events("entityGroup=work_shift");
   if (!deletion) throw new Error("the deletion is not in the log");

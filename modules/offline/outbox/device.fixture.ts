@@ -39,6 +39,11 @@ export type Meddler = (request: SeenRequest, answer: () => Response) => Response
 export const refusal = (status: number, reply: Reply = {}, headers = {}) =>
   Response.json({ ok: false, ...reply }, { status, headers });
 
+/** The network fails. */
+export const cut = (): never => {
+  throw new TypeError("Нет сети");
+};
+
 function receiptFor(path: string, body: WriteBody): Reply {
   if (path === "/api/summary-notes") return { date: body.date, note: asText(body.note).trim() };
   if (path === "/api/tasks") return { ids: [41] };

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import {
   CHECK,
+  cut,
   keysOf,
   type Meddler,
   openDevice,
@@ -16,10 +17,6 @@ import { storageError } from "./storage-status";
 type Device = Awaited<ReturnType<typeof openDevice>>;
 /** Arms a failure that strikes whenever `isItsTurn` says so. */
 type Failure = (device: Device, isItsTurn: () => boolean) => void;
-
-const cut = (): never => {
-  throw new TypeError("Нет сети");
-};
 
 function onLine(meddle: Meddler): Failure {
   return ({ far }, isItsTurn) => {

@@ -4,6 +4,7 @@ import { manualReviewError } from "../../../lib/net/manual-review";
 import {
   CHECK,
   COLLEAGUE,
+  cut,
   heard,
   keysOf,
   MANAGER,
@@ -19,10 +20,6 @@ import { pwa } from "./index";
 import { retryDelayMs } from "./retry";
 import { sendLimitMs } from "./send";
 import { lockOfScreen, OFFLINE } from "./state";
-
-const cut = (): never => {
-  throw new TypeError("Нет сети");
-};
 
 test("entries leave oldest first, and each is replaced by its confirmation and announced", async () => {
   const { far, flush, toasts, refreshDayStatus } = await openDevice();

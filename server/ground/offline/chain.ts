@@ -1,4 +1,6 @@
-// Commands that waited on a device for one entity all carry the baseline and the revisions from before the first.
+// Without a network Anna corrects a shift's takings to 5 000 ₽ and then to 6 000 ₽. Both commands name the takings that she saw
+// before, 4 000 ₽. When the second one arrives, the server holds 5 000 ₽: her own change, and no colleague's. The chain of a
+// device's commands for one entity tells these apart.
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 
 /** The values that a guard looks at, by name: revisions, amounts. Plain JSON. */
@@ -12,11 +14,11 @@ export interface Link {
   previous?: Link;
 }
 
-/** Tells a guard the chain's own changes, which are never a conflict, from anybody else's. */
+/** For a guard. In the example above, for the second command: */
 export interface Chain {
-  /** The values that a mark went through, from the present one back, as far as only this chain has moved it. */
+  /** 5 000, 4 000: the values of the mark, the present one first, back to the last change by anybody else. */
   trail(mark: string, present: unknown): unknown[];
-  /** The last of them: what the mark would be without this chain. Undefined for one that the chain created. */
+  /** 4 000: what the mark would be without this chain. Undefined if the chain has created the record. */
   without(mark: string, present: unknown): unknown;
 }
 

@@ -1,4 +1,5 @@
-// One baseline for a whole city, on which many proposals stand: each is outdated only when its own fact has moved.
+// For proposals that are made on a baseline of the whole city, such as its expenses. Each is outdated only if its own fact has
+// changed: a new expense does not stop the approval of another one.
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord } from "../../../lib/parse";
 import type { RequestCall } from "../call";

@@ -23,11 +23,11 @@ export interface Entity<Subject> {
   /** The city of the lease, where it is not the record's own, nor "personal" for a record without one. */
   city?(found: Subject, call: Call): string;
   /**
-   * For a baseline that moves by itself. With marks the write's own `guard` judges staleness in place of the
-   * baseline, and asks `call.chain` about them; without, the guard is not run.
+   * For a baseline that changes all the time, as a day's does with each check. Then it is not compared: the write's own `guard`
+   * decides whether the command is outdated, and asks `call.chain` about these values. Without marks, the guard is not run.
    */
   marks?(found: Subject): Marks;
-  /** The screen sends it directly while there is a network: one whose answer was lost may come again from the outbox. */
+  /** The screen sends it directly, and puts it into the outbox only if no answer comes. So it may arrive in both ways. */
   comesDirectly?: true;
 }
 

@@ -30,7 +30,7 @@ function overtaken<Subject>(
   const code = cause?.fields.code ?? operation.conflictCode;
   const details = operation.conflictDetails?.(current, call.body);
   const facts = { ...details, current, code, errorCode: code };
-  // Such a guard has said itself what has moved.
+  // The guard has already named the colleague and the change.
   if (cause?.fields.changedBy) return new Refusal(409, cause.message, { ...cause.fields, ...facts });
   return conflict(cause?.message ?? CHANGED, { ...operation.lastChange?.(found, call), ...cause?.fields, ...facts });
 }
@@ -78,7 +78,7 @@ function demandFresh<Subject>(
   }
 }
 
-/** Found anew, as the next read will find it. */
+/** The baseline that the next read will bring; null if the record is gone. */
 function baselineAfter<Subject>(
   operation: Operation<Subject>,
   call: RequestCall,
@@ -92,10 +92,10 @@ function baselineAfter<Subject>(
   }
 }
 
-/** Without what a command only adds around the fields of the form. */
+/** Equal for a direct write and for the offline command that repeats it. */
 const saidBy = ({ http, body }: RequestCall) => digestOf([http.req.method, http.req.path, ownFields(body)]);
 
-/** What a direct write leaves for the command that may repeat it. */
+/** Kept with a direct write, by which the command that repeats it is recognised. */
 export function directTrace<Subject extends Found>(
   call: RequestCall,
   { offline, find }: Pick<Write<Subject, object>, "offline" | "find">,
@@ -115,11 +115,11 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   const { operation, name } = operationOf(body, [declared.offline ?? []].flat());
   const key = readCommandKey(body);
   const bodyHash = await hashOf(body);
-  // A device stamps what waits anew once its person was given a city or has lost one.
+  // The device renews `expectedActor` in waiting commands when their person gets or loses a city: still the same intent.
   const { expectedActor, ...said } = body;
   const intent = intentUnder(key, sent, expectedActor === undefined ? bodyHash : await hashOf(said));
 
-  /** The network went before the answer, so the device has sent the same write again in its other form. */
+  /** The write had arrived directly, but its answer was lost. So the device has sent it again from the outbox. */
   function repeatOfDirect(): object | undefined {
     const kept = keptWrite(sent, key);
     if (!kept?.direct || kept.direct.said !== saidBy(sent)) return undefined;
@@ -138,7 +138,7 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   function firstReply(): object | undefined {
     const known = knownReply(sent, intent);
     if (!known || expectedActor === undefined) return known;
-    // The proof is of the very body that came.
+    // The device checks the receipt against the body that it has sent now, not against the first one.
     const reply = asRecord(known);
     const after = "offlineAfter" in reply ? reply.offlineAfter : asRecord(reply.offlineReceipt).afterBaseline;
     const applied = { operation: name, body, bodyHash, profile: profileOf(world, account), reply, after };
@@ -150,7 +150,7 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     demandSession(sent.http);
     demandSender(sent);
     demandRightToWrite(account, declared);
-    // A photographer's tasks stay in the city that they have left: there only the record itself says whose it is.
+    // A photographer who has moved still has tasks in the former city, so for them only the record itself is tested.
     const named = isStaff(account) && world.cities.find(({ code }) => code === (body.expectedCity ?? body.city));
     demandCity(account, named || null);
     return repeatOfDirect() ?? firstReply();

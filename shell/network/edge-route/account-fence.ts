@@ -11,16 +11,16 @@ export function isForeignWrite(method: string, url: URL | undefined): boolean {
   return Boolean(url) && isWrite(method) && isAccountChanging() && !SWITCHERS_OWN.test(url?.pathname ?? "");
 }
 
-/** The answer would be the next person's: their figures in this one's page, or a denial that means nothing here. */
+/** Anna's page still reads while Boris signs in on the same device: the answer would bring his figures, or a refusal for him. */
 function isForeignRead(url: URL): boolean {
-  // A page that is still starting learns from the answers whose it is.
+  // A page that is still starting does not know yet who is signed in, and takes whoever answers.
   const isStarted = !document.body?.classList.contains("booting");
   return url.pathname.startsWith("/api/") && url.pathname !== SWITCHERS_LIST && isStarted && isAccountChanging();
 }
 
-/** No refusal of the server's: the sender keeps what it holds, and its owner's next page sends it. */
+/** Answers in place of the server. The statuses are such that a write stays in the outbox, until its person is back. */
 export function refuseForeignRequest(method: string, url: URL): Response | undefined {
-  // 500 where 503 would be asked again, and told as a fault of the network.
+  // A read gets 500: after 503 it would be repeated, and shown as a failure of the network.
   const [error, status] = isWrite(method)
     ? [isForeignWrite(method, url) && ACCOUNT_HAS_CHANGED, 503]
     : [isForeignRead(url) && "Аккаунт на устройстве меняется. Обнови страницу", 500];
