@@ -2,6 +2,7 @@
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { watchMoves } from "../../../lib/dom/not-taken";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
@@ -116,6 +117,7 @@ export function createRecruiting(hiring: Hiring): Part {
     elements.recruitingControls.disabled = false;
     if (!row && document.activeElement === document.body) control.focus({ preventScroll: true });
     render();
+    noteMove();
   }
 
   async function enterCityOf({ card }: Candidate): Promise<boolean> {
@@ -166,6 +168,8 @@ export function createRecruiting(hiring: Hiring): Part {
     input: { "recruiting-search": (query, { value }) => show({ [query]: value }) },
   });
   bindFoldMenus(elements.recruitingContent, host.signal);
+  // «Пришёл» comes where «Подтвердить» was pressed.
+  const noteMove = watchMoves(elements.recruitingContent, host.signal);
   const close = () => clearInterval(clock);
   host.signal.addEventListener("abort", close);
 

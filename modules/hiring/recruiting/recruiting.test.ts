@@ -5,7 +5,7 @@ import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf, leadsOf } from "../../../server/hiring/records";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { textOf } from "../../../tests/support/on-page";
+import { find, textOf } from "../../../tests/support/on-page";
 import { inCity, parseWorkspace } from "./workspace";
 
 const PATH = "/api/recruiting/workspace";
@@ -54,6 +54,27 @@ test("a mark enters the meeting's city, and never overwrites a colleague's", asy
   await press("Не пришёл");
   await expect.poll(() => textOf("#recruitingStatus")).toContain("Изменение не подтверждено");
   expect(second?.status).toBe("cancelled");
+});
+
+test("the second tap of an impatient finger on «Подтвердить» does not mark somebody as come", async () => {
+  const { server } = await mountScreen("recruiting", "owner");
+  document.querySelector<HTMLElement>("[data-city=severogorsk][data-scope=today]")?.click();
+  const next = () => find("#recruitingContent .board-row .btn-sm[data-status]");
+  const tap = () => next().dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
+  await expect.poll(() => next().textContent).toBe("Подтвердить");
+  const tappedTwice = new Promise<void>((done) => {
+    const changes = new MutationObserver(() => {
+      if (next().textContent !== "Пришёл" || next().matches(":disabled")) return;
+      changes.disconnect();
+      tap();
+      done();
+    });
+    changes.observe(find("#recruitingPage"), { subtree: true, childList: true, attributes: true });
+  });
+  tap();
+  await tappedTwice;
+  expect(find("#recruitingControls").matches(":disabled")).toBe(false);
+  expect(interviewsOf(cityByCode(server.world, "severogorsk"))[0]?.status).toBe("confirmed");
 });
 
 test("the search pages over all cities, finds a phone however it is written, and outlives a failed read", async () => {

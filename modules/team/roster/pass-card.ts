@@ -118,10 +118,12 @@ function contactsHtml({ employee }: CardFacts): Html {
 function actionsHtml({ may }: CardFacts): Html {
   const item = (label: string, picture: Html, marks: Marks) =>
     html`<button class="menu-item" type="button"${marksHtml(marks)}>${picture}${label}</button>`;
-  return html`<span class="pass-buttons card-folds">
-    ${may.analyse && actionHtml("analyze", { label: "Анализ", icon: "chart-line" }, "Анализ показателей")}
-    ${actionHtml("docs", { label: "Документы", icon: "file-text" })}
-    ${may.edit && editingHtml()}
+  return html`<span class="pass-buttons">
+    <span class="pass-buttons card-folds">
+      ${may.analyse && actionHtml("analyze", { label: "Анализ", icon: "chart-line" }, "Анализ показателей")}
+      ${actionHtml("docs", { label: "Документы", icon: "file-text" })}
+      ${may.edit && editingHtml()}
+    </span>
     <details class="tmb-more" name="tmb-more">
       <summary class="btn btn-quiet btn-sm btn-icon" title="Ещё" aria-label="Ещё действия">${icon("ellipsis")}</summary>
       <div class="menu">

@@ -23,7 +23,7 @@ export const LIMITS = {
   elementsPerFrame: 128,
   itemsPerFrame: 32,
   waitingReveals: 96,
-  primedElements: 240,
+  primedElements: 320,
   shellElements: 96,
   rememberedKeys: 640,
 } as const;
