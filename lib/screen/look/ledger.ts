@@ -83,8 +83,9 @@ interface Ledger<Row> {
   isMatrix?: boolean;
   /** Gives it the column editor, whose choices are kept under this key. Call `sweepTableColumns()` after painting. */
   editedAs?: string;
-  /** Above the head: quiet buttons. */
+  /** Above the head: quiet buttons. On phones they come out with the view bar's «…». */
   tools?: HtmlValue;
+  keepsTools?: boolean;
 }
 
 /** Rows show as cards: on a phone, whichever way it is held, and on a small tablet. */
@@ -145,7 +146,19 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
 const LONG_ROWS = 60;
 
 export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
-  const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, editedAs, tools } = ledger;
+  const {
+    label,
+    columns,
+    rows,
+    totals = [],
+    totalsOnTop,
+    opens,
+    isDense,
+    isMatrix,
+    editedAs,
+    tools,
+    keepsTools,
+  } = ledger;
   const corner = opens && html`<td class="ledger-chevron"></td>`;
   const fold = isBrief(columns) && CARD_FOLD;
   const sums = totals.map(
@@ -154,7 +167,7 @@ export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
   );
   const isLong = rows.length >= LONG_ROWS;
   return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards", isLong && "is-long")}">
-    ${(tools || editedAs) && html`<div class="${classes("toolbar ledger-tools", !tools && "folds")}">${tools}</div>`}
+    ${(tools || editedAs) && html`<div class="${classes("toolbar ledger-tools", !keepsTools && "folds")}">${tools}</div>`}
     <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
       <tbody>${rows.map((row) => rowHtml(ledger, row))}</tbody>

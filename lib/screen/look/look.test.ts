@@ -19,7 +19,7 @@ import { centreRow, ledgerHtml } from "./ledger";
 import { pageOf, pagerHtml } from "./pager";
 import { createPresentation } from "./presentation";
 import { createSelection } from "./selection";
-import { monthStepperHtml } from "./view-bar";
+import { monthStepperHtml, viewBarHtml } from "./view-bar";
 
 const { signal } = new AbortController();
 const host = { signal, toast: vi.fn() };
@@ -214,6 +214,34 @@ test("a phone's brief card shows the figure that its reader came for and the nex
   expect(cards()[0]).toBe("name exits left pay");
   await page.viewport(1280, 720);
   expect(cards()).toEqual(["name exits left pay", "name exits left pay", "name exits left pay"]);
+});
+
+test("on a phone «…» brings out what folds, and a field that is being emptied stays under the hand", async () => {
+  await page.viewport(390, 844);
+  let search = "";
+  const { root, repaint } = mount(
+    () => html`<section class="route-page">
+      ${viewBarHtml({ start: "Июль", end: html`<button type="button" class="folds">Excel</button>`, hasMore: true })}
+      <label class="search ${search === "" && "folds"}">Город <input type="search" value="${search}"></label>
+    </section>`,
+  );
+  const shown = () => ["button", "label"].filter((part) => root.querySelector(part)?.checkVisibility());
+  const more = page.getByTitle("Вид и действия");
+  expect(shown()).toEqual([]);
+  await more.click();
+  expect(shown()).toEqual(["button", "label"]);
+  search = "А";
+  repaint();
+  await more.click();
+  expect(shown()).toEqual(["label"]);
+  await page.getByRole("searchbox").click();
+  search = "";
+  repaint();
+  expect(shown()).toEqual(["label"]);
+  root.querySelector("input")?.blur();
+  expect(shown()).toEqual([]);
+  await page.viewport(1280, 720);
+  expect(shown()).toEqual(["button", "label"]);
 });
 
 async function chooseList(screen: string) {

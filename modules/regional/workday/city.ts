@@ -57,8 +57,16 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       icon: "users-round",
       figure: formatNumber(shifts.length),
       note: average ? perExit : "нет выходов",
+      noteFolds: true,
     },
-    { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
+    {
+      caption: "Чистая",
+      icon: "wallet",
+      tone: "good",
+      figure: amount(finance.net),
+      note: "после ЗП и расходов",
+      noteFolds: true,
+    },
     {
       caption: "Отправка",
       icon: "send",
@@ -129,7 +137,7 @@ function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: C
   const rights = { currencyCode, isClosed, canWrite: canAttachReceipt(region.host.state) };
   const shown = team.filter((listed) => drawn.has(listed));
   return html`<header class="region-team-head"><h4>Команда города</h4> <span class="note">${team.length}</span>
-      <p class="note">Сбор, график и выполнение плана каждого выхода</p></header>
+      <p class="note folds">Сбор, график и выполнение плана каждого выхода</p></header>
     ${
       team.length
         ? html`<ol class="region-editors">${shown.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(city, team.length - shown.length)}</ol>`
@@ -159,7 +167,7 @@ export function workdayCityHtml(
     <header class="region-day-head">
       <h3>${cityDot(city)}${typed(cityTitle)}</h3>
       ${chip}
-      <p class="note">${dotted([count, deleted])}</p>
+      <p class="note folds">${dotted([count, deleted])}</p>
       ${buttonHtml({
         label: "Полный день",
         icon: "arrow-up-right",
