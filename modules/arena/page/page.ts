@@ -8,6 +8,7 @@ import type { ArenaModel } from "../model";
 import type { NetworkDuels } from "../network";
 import { duelAuditHistoryHtml } from "../views/history";
 import { duelLeagueHtml } from "../views/league";
+import { liveWords } from "../views/records";
 import { duelArenaLoadingHtml, duelSectionErrorHtml } from "../views/states";
 import { duelArenaDashboardHtml } from "./dashboard";
 
@@ -28,7 +29,7 @@ export function arenaBarHtml(model: ArenaModel, liveCount: number): Html {
     chosen: choices.section,
     choices: SECTIONS,
   });
-  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>активных и ожидающих</span></p>`;
+  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>${liveWords(liveCount)}</span></p>`;
   const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
   return viewBarHtml({ start, end: [total, !isObserver && create] });
 }
