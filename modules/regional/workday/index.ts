@@ -93,7 +93,7 @@ export function createWorkday(region: Region): Part {
       const { date } = region.selected();
       const cities = (regional.workdays ?? []).map((workday) => ({ workday, team: shifts.of(workday, date) }));
       const drawn = teams.begin(
-        cities.flatMap(({ team }) => team),
+        new Map(cities.map(({ workday, team }) => [workday.city, team])),
         ({ key, shift }) => shift._new === true || openShifts.has(key),
       );
       return html`${headHtml(date)}${

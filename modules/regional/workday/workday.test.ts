@@ -306,6 +306,10 @@ test("of all cities' people the first are drawn; a new shift, scrolling and a se
   scrollTo(0, 0);
   find("[data-reg-date-shift='-1']").click();
   await expect.poll(drawn).toBe(40);
+  // The last city does not wait for those before it.
+  find("[data-reg-workday-city=zarechye] .region-waiting").scrollIntoView({ block: "end" });
+  await expect.poll(() => document.querySelector("[data-reg-workday-city=zarechye] .region-waiting")).toBe(null);
+  expect(drawn()).toBeLessThan(count);
   dispatchEvent(new KeyboardEvent("keydown", { code: "KeyF", ctrlKey: true }));
   expect([drawn(), textOf("[hidden=until-found]")]).toEqual([count, ""]);
   await reload();
