@@ -20,18 +20,8 @@ const STILL_LOW: Record<string, string> = {
   "inventory Имущество": "owner manager",
   "inventory История": "owner manager",
   leaderboard: "owner",
-  leads: "owner manager recruiter",
   points: "owner manager",
-  recruiting: "owner",
-  "recruiting Кандидаты": "owner recruiter",
-  "recruiting Результаты": "owner",
-  "recruiting Сегодня": "owner recruiter",
   staff: "owner manager",
-  tasks: "owner manager",
-  "tasks Команда": "owner",
-  team: "owner manager",
-  "team Рейтинг": "owner",
-  today: "owner manager",
 };
 
 const CHOSEN = process.env.ROUTES?.split(" ");
