@@ -18,11 +18,11 @@ const DEVICES = [
   },
 ];
 
-/** One control for each kind: yes or no, a text, the reason of a protected change. */
+/** One control for each kind (yes or no, a text, the reason of a protected change), and what a phone folds it under. */
 const QUESTIONS = [
-  ["approvals", "[data-apvb-approve-all]"],
-  ["documents", "[data-qlink-add]"],
-  ["finance", "[data-action=delete]"],
+  ["approvals", "[data-apvb-approve-all]", ".view-more"],
+  ["documents", "[data-qlink-add]", "[data-qlinks-toggle]"],
+  ["finance", "[data-action=delete]", ".card-fold"],
 ] as const;
 
 /** Its data, not its loading state, are what has to fit. */
@@ -66,11 +66,11 @@ for (const { name, phone, size, prefs } of DEVICES) {
     await page.locator("#profileButton").click();
     await expectSound(page, "the profile menu");
 
-    for (const [route, control] of QUESTIONS) {
+    for (const [route, control, fold] of QUESTIONS) {
       await page.goto(`/#${route}`);
       // A phone's menu is still open.
       await page.reload();
-      if (phone && route === "documents") await page.locator("[data-qlinks-toggle]").click();
+      if (phone) await page.locator(fold).locator("visible=true").first().click();
       await page.locator(control).first().click();
       await expect(page.locator("dialog[open]")).toBeVisible();
       await expectSound(page, `a question of ${route}`);

@@ -1,13 +1,15 @@
 // The fields above the two journals.
 import type { Html } from "../../contracts/html";
 import { type HtmlValue, html } from "../../lib/dom/html";
-import { type Marks, marksHtml } from "../../lib/dom/marks";
+import { classes, type Marks, marksHtml } from "../../lib/dom/marks";
+import { patch } from "../../lib/dom/patch";
 import "./journal.css";
 
 export type Option = readonly [value: string, label: string];
 
-export function fieldHtml(label: string, control: Html, hint?: HtmlValue): Html {
-  return html`<label class="field"><span class="field-label">${label}</span>${control}${hint && html`<span class="note">${hint}</span>`}</label>`;
+/** On a phone only the fields that narrow the list are in sight. */
+export function fieldHtml(label: string, control: Html, isSet: boolean, hint?: HtmlValue): Html {
+  return html`<label class="${classes("field", !isSet && "folds")}"><span class="field-label">${label}</span>${control}${hint && html`<span class="note">${hint}</span>`}</label>`;
 }
 
 export function inputHtml(type: "date" | "month" | "search", value: string, marks: Marks): Html {
@@ -19,4 +21,11 @@ export function selectHtml(options: readonly Option[], chosen: string, marks: Ma
     ([value, label]) =>
       html`<option data-key="${value}" value="${value}"${value === chosen && " selected"}>${label}</option>`,
   )}</select>`;
+}
+
+/** The card around them folds with the last field. */
+export function paintFilters(card: HTMLElement, fields: Html): void {
+  patch(card, fields);
+  const set = card.querySelector(".journal-fields .field:not(.folds), .journal-extras:not(.folds)");
+  card.classList.toggle("folds", !set);
 }

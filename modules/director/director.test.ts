@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { DirectorSummary } from "../../contracts/director";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -204,6 +204,33 @@ test("the switch beside the rail compares with the previous month and is remembe
   find("#dirCompare").click();
   expect(textOf("[data-rblock=compare]")).toMatch(/Сравнение · Июнь 2026.*Оборот.*₽ -\d+%/);
   expect(localStorage.getItem("tq:dir:compare")).toBe("1");
+});
+
+test("on a phone no city's column is cut by those that stay, wherever the finger leaves them", async () => {
+  await page.viewport(360, 740);
+  onTestFinished(() => page.viewport(1440, 900));
+  await mountScreen("dir", "owner");
+  find("[role=tab][data-ddbt-view=cities]").click();
+  await expect.poll(() => textOf("#dirbCitySum")).toContain("Общая сумма");
+  const scroller = find("#dirbCitySum .table-wrap");
+  const edges = (column: string) =>
+    [...scroller.querySelectorAll(`.ledger-head > [data-col^="${column}"]`)].map((head) =>
+      head.getBoundingClientRect(),
+    );
+  const shown = () => {
+    const [from, to] = [edges("date")[0]?.right ?? 0, edges("day")[0]?.left ?? 0];
+    return edges("city:").map(({ left, right }) => {
+      const part = (Math.min(right, to) - Math.max(left, from)) / (right - left);
+      return Math.round(Math.max(0, part) * 10) / 10;
+    });
+  };
+  const seen: number[][] = [];
+  for (const left of [0, 60, 130, 999]) {
+    scroller.scrollTo({ left });
+    await expect.poll(() => shown().filter((part) => part > 0)).toEqual([1, 1]);
+    seen.push(shown());
+  }
+  expect(seen[3]).toEqual([0, 0, 1, 1]);
 });
 
 test.each([

@@ -6,6 +6,7 @@ import { addMonthsIso, monthLabelRu } from "../../lib/domain/calendar";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { createRunningMonth } from "../../lib/screen/running-month";
 import type { Director, Painting } from "./context";
 import { createAddMenu } from "./frame/add-menu";
@@ -70,6 +71,7 @@ export default defineScreen({
       if (view !== left) {
         choice.view = view;
         persistDirView(view);
+        closeViewMore(board);
         for (const part of partsOf(left)) if (!part.views.includes(view)) part.leave?.();
         paintDirector();
       }

@@ -81,7 +81,7 @@ function actionsHtml({ employee }: PayrollRow, { mayPay, unnamed }: Shown): Html
   }
   const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee}` };
   const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee}` };
-  return html`<span class="payroll-actions">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}${
+  return html`<span class="payroll-actions"><span class="card-folds">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}</span>${
     mayPay && buttonHtml({ label: "Выплатить", isSmall: true, marks: pay })
   }</span>`;
 }
@@ -106,20 +106,23 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
   if (!rows.length) return nothingHtml(lastNight);
   const status = statusHtml(rows, isMonth, true);
   const left = sumOf(rows, leftToPay);
+  // Nothing is left to do for who has been paid: there the card says so.
+  const hasStep = (row: PayrollRow) => !row.employee || (shown.mayPay && leftToPay(row) > 0);
   const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
   return ledgerHtml<PayrollRow>({
     label: "Зарплата",
     columns: [
       { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => nameHtml(row, shown.unnamed) },
       ...FIGURE_COLUMNS,
-      { key: "left", label: "К выплате", isStrong: true, cell: leftToPay },
+      { key: "left", label: "К выплате", isStrong: true, isMain: true, cell: leftToPay },
       {
         key: "status",
         label: "Статус",
         isText: true,
+        stays: (row) => !hasStep(row),
         cell: (row) => statusHtml([row], isMonth),
       },
-      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, shown) },
+      { key: "pay-actions", label: "Действия", isText: true, stays: hasStep, cell: (row) => actionsHtml(row, shown) },
     ],
     rows,
     row: ({ employee }) => ({ key: `name ${employee}` }),

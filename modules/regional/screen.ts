@@ -12,6 +12,7 @@ import { createDrafts } from "../../lib/screen/drafts";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { showDrawer } from "../../lib/screen/look/ledger";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { askBeforeUnload } from "../../lib/screen/unload";
 import { bindCommands } from "./commands";
 import type { ReadOptions, Region } from "./context";
@@ -172,6 +173,7 @@ export default defineScreen({
         "reg-view"(view) {
           if (!isRegionView(view) || view === selection.view) return;
           selection.view = view;
+          closeViewMore(root);
           openPart()?.enter?.();
           return choose({});
         },

@@ -48,7 +48,7 @@ function barHtml(table: HTMLTableElement, prefs: TableColumnPrefs, isOpen: boole
 
 /** The controls above a table: which columns show, and its scale. */
 export function createBar(host: Host, table: HTMLTableElement, key: string): Bar {
-  const element = Object.assign(document.createElement("div"), { className: "coledit-bar" });
+  const element = Object.assign(document.createElement("div"), { className: "coledit-bar folds" });
   let isOpen = false;
 
   function paint(): void {

@@ -26,6 +26,8 @@ export interface Tile {
   /** Under the figure, at full width. */
   body?: HtmlValue;
   note?: HtmlValue;
+  /** The note only explains the figure: on phones the «…» of the view bar brings it out. */
+  noteFolds?: boolean;
   /** 28 px, or the 40 px of an overview's one figure. */
   size?: "hero" | "lead";
   /** With these the tile is a button. */
@@ -33,7 +35,8 @@ export interface Tile {
 }
 
 /** Also the content of a block in a `.tile-strip`. */
-export function tileHtml({ caption, icon: name, tone, figure, change, beside, body, note, size, press }: Tile): Html {
+export function tileHtml(tile: Tile): Html {
+  const { caption, icon: name, tone, figure, change, beside, body, note, noteFolds, size, press } = tile;
   const className = classes("tile", size && "tile-hero", size === "lead" && "tile-lead");
   const content = html`<span class="caption">${name && icon(name, toneClass(tone))}${caption}</span>
     ${
@@ -42,7 +45,7 @@ export function tileHtml({ caption, icon: name, tone, figure, change, beside, bo
         beside && html`<span class="figure-beside ${toneClass(tone)}">${beside}</span>`
       }</span>`
     }
-    ${body}${note && html`<span class="note">${note}</span>`}`;
+    ${body}${note && html`<span class="${classes("note", noteFolds && "folds")}">${note}</span>`}`;
   return press
     ? html`<button class="${className}" type="button"${marksHtml(press)}>${content}</button>`
     : html`<div class="${className}">${content}</div>`;

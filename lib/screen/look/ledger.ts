@@ -3,6 +3,7 @@ import { type HtmlValue, html } from "../../dom/html";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { rowName } from "../../dom/row-name";
 import { formatNumber } from "../../domain/money";
+import { CARD_FOLD } from "./brief-card";
 import { iconButtonHtml } from "./controls";
 import { type Tone, toneClass } from "./tone";
 import "./rows.css";
@@ -23,6 +24,9 @@ import "./ledger.css";
  * A row's buttons are the cell of an `isText` column, in a `<span class="toolbar">`. Its label is empty, or would stand alone on
  * an observer's phone.
  *
+ * On a phone each row is a card. A column with `isMain` makes it a brief one: its first cell, that figure large, and whatever
+ * `stays` (the next step). All else folds under a tap, as does what carries the class `card-folds` in a cell that stays.
+ *
  * It is as high as the window allows; a screen that has more above it sets `--ledger-height`, one with many columns
  * `--table-min`, below which the rows fold.
  */
@@ -41,6 +45,10 @@ export interface LedgerColumn<Row> {
   isText?: boolean;
   hint?: string;
   width?: number;
+  /** What the reader came for. One to a table. */
+  isMain?: boolean;
+  /** In sight on a brief card, too. Totals show it only where it holds for every row. */
+  stays?: boolean | ((row: Row) => boolean);
 }
 
 interface LedgerRow {
@@ -75,8 +83,9 @@ interface Ledger<Row> {
   isMatrix?: boolean;
   /** Gives it the column editor, whose choices are kept under this key. Call `sweepTableColumns()` after painting. */
   editedAs?: string;
-  /** Above the head: quiet buttons. */
+  /** Above the head: quiet buttons. On phones they come out with the view bar's «…». */
   tools?: HtmlValue;
+  keepsTools?: boolean;
 }
 
 /** Rows show as cards: on a phone, whichever way it is held, and on a small tablet. */
@@ -84,12 +93,15 @@ export function hasCards(): boolean {
   return matchMedia("(max-width: 760px), (pointer: coarse) and (max-width: 1000px)").matches;
 }
 
-function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, marks?: Marks): Html {
-  const { key, label, tone, isStrong, isText } = column;
-  const className = classes(value === 0 ? "is-zero" : toneClass(tone), isStrong && "is-strong", isText && "is-text");
-  const all = marksHtml({ "data-key": key, "data-col": key, class: className || undefined, ...marks });
+function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, fold: HtmlValue, row?: Row): Html {
+  const { key, label, tone, isStrong, isText, isMain } = column;
+  const marks = (row && column.marks?.(row)) ?? {};
+  const stays = typeof column.stays === "function" ? row !== undefined && column.stays(row) : column.stays;
+  const look = classes(value === 0 ? "is-zero" : toneClass(tone), isStrong && "is-strong", isText && "is-text");
+  const className = classes(`${marks.class ?? look}`, isMain ? "card-main" : stays && "card-stays");
+  const all = marksHtml({ "data-key": key, "data-col": key, ...marks, class: className || undefined });
   const content = typeof value === "number" ? formatNumber(value) : value;
-  if (index === 0) return html`<th scope="row"${all}>${content}</th>`;
+  if (index === 0) return html`<th scope="row"${all}>${fold}${content}</th>`;
   // The label is an element, not an attribute shown by the style sheet, so that it is translated.
   return html`<td${all}>${content !== undefined && html`<span class="cell-label">${label}</span>${content}`}</td>`;
 }
@@ -100,9 +112,14 @@ function headCellHtml<Row>({ key, label, head, isText, hint, width }: LedgerColu
   return html`<th scope="col"${marksHtml({ ...column, class: isText && "is-text", title: hint, style })}>${head ?? label}</th>`;
 }
 
+function isBrief<Row>(columns: readonly LedgerColumn<Row>[]): boolean {
+  return columns.some((column) => column.isMain);
+}
+
 function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row): Html {
   const { key, isToday, isDim, drawer, drawerLabel = "Подробнее", className: own, marks } = describe(row);
-  const cells = columns.map((column, index) => cellHtml(column, index, column.cell(row), column.marks?.(row)));
+  const fold = !opens && isBrief(columns) && CARD_FOLD;
+  const cells = columns.map((column, index) => cellHtml(column, index, column.cell(row), fold, row));
   const chevron =
     opens &&
     html`<td class="ledger-chevron">${iconButtonHtml({
@@ -111,7 +128,14 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
       kind: "quiet",
       marks: { [opens]: key, "aria-expanded": String(Boolean(drawer)) },
     })}</td>`;
-  const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open", own);
+  const className = classes(
+    "ledger-row",
+    isBrief(columns) && "brief-card",
+    isToday && "is-today",
+    isDim && "is-dim",
+    drawer && "is-open",
+    own,
+  );
   return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
     drawer &&
     html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack"${rowName(columns[0]?.cell(row))}>${drawer}</div></td></tr>`
@@ -122,15 +146,28 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
 const LONG_ROWS = 60;
 
 export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
-  const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, editedAs, tools } = ledger;
+  const {
+    label,
+    columns,
+    rows,
+    totals = [],
+    totalsOnTop,
+    opens,
+    isDense,
+    isMatrix,
+    editedAs,
+    tools,
+    keepsTools,
+  } = ledger;
   const corner = opens && html`<td class="ledger-chevron"></td>`;
+  const fold = isBrief(columns) && CARD_FOLD;
   const sums = totals.map(
     (total, place) =>
-      html`<tr class="${place === 0 ? "ledger-total" : "ledger-subtotal"}">${columns.map((column, index) => cellHtml(column, index, total[column.key]))}${corner}</tr>`,
+      html`<tr class="${classes(place === 0 ? "ledger-total" : "ledger-subtotal", fold && "brief-card")}">${columns.map((column, index) => cellHtml(column, index, total[column.key], fold))}${corner}</tr>`,
   );
   const isLong = rows.length >= LONG_ROWS;
   return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards", isLong && "is-long")}">
-    ${(tools || editedAs) && html`<div class="toolbar ledger-tools">${tools}</div>`}
+    ${(tools || editedAs) && html`<div class="${classes("toolbar ledger-tools", !keepsTools && "folds")}">${tools}</div>`}
     <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
       <tbody>${rows.map((row) => rowHtml(ledger, row))}</tbody>

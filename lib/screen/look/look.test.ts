@@ -19,7 +19,7 @@ import { centreRow, ledgerHtml } from "./ledger";
 import { pageOf, pagerHtml } from "./pager";
 import { createPresentation } from "./presentation";
 import { createSelection } from "./selection";
-import { monthStepperHtml } from "./view-bar";
+import { monthStepperHtml, viewBarHtml } from "./view-bar";
 
 const { signal } = new AbortController();
 const host = { signal, toast: vi.fn() };
@@ -174,6 +174,74 @@ test("a ledger centres a row between its head and its total, and opens a drawer 
   await userEvent.click(root.querySelector(".is-today button") ?? root);
   expect(root.querySelector(".is-today + .ledger-drawer")?.textContent).toBe("смены");
   expect(root.querySelector('[data-day="31"] input')).toHaveValue("дождь");
+});
+
+test("a phone's brief card shows the figure that its reader came for and the next step; a tap brings out the rest", async () => {
+  await page.viewport(390, 844);
+  let paid = 0;
+  const pay = () => html`<button type="button">Выплатить</button>`;
+  const { root, repaint } = mount(() =>
+    ledgerHtml({
+      label: "Зарплата",
+      columns: [
+        { key: "name", label: "Сотрудник", cell: (name: string) => name },
+        { key: "exits", label: "Выходы", cell: () => 8 },
+        { key: "left", label: "К выплате", isMain: true, cell: () => 17010 - paid },
+        { key: "pay", label: "", isText: true, stays: (name) => name === "Анна", cell: pay },
+      ],
+      rows: ["Анна", "Егор"],
+      row: (key) => ({ key }),
+      totals: [{ name: "Итого", exits: 16, left: 34020 }],
+    }),
+  );
+  const cards = () =>
+    [...root.querySelectorAll("tbody tr, tfoot tr")].map((row) =>
+      [...row.querySelectorAll<HTMLElement>("th, td")]
+        .filter((cell) => cell.checkVisibility())
+        .map((cell) => cell.dataset.col)
+        .join(" "),
+    );
+  expect(cards()).toEqual(["name left pay", "name left", "name left"]);
+  // Anywhere on it but on its button.
+  const card = root.querySelector("tbody tr")?.getBoundingClientRect() ?? new DOMRect();
+  const pressAt = (x: number, y: number) => (document.elementFromPoint(x, y) as HTMLElement | null)?.click();
+  pressAt(card.left + 30, card.bottom - 20);
+  paid = 1000;
+  repaint();
+  expect(cards()).toEqual(["name exits left pay", "name left", "name left"]);
+  const button = root.querySelector("button")?.getBoundingClientRect() ?? new DOMRect();
+  pressAt(button.left + 5, button.top + 5);
+  expect(cards()[0]).toBe("name exits left pay");
+  await page.viewport(1280, 720);
+  expect(cards()).toEqual(["name exits left pay", "name exits left pay", "name exits left pay"]);
+});
+
+test("on a phone «…» brings out what folds, and a field that is being emptied stays under the hand", async () => {
+  await page.viewport(390, 844);
+  let search = "";
+  const { root, repaint } = mount(
+    () => html`<section class="route-page">
+      ${viewBarHtml({ start: "Июль", end: html`<button type="button" class="folds">Excel</button>`, hasMore: true })}
+      <label class="${search === "" && "folds"}">Город <input type="search" value="${search}"></label>
+    </section>`,
+  );
+  const shown = () => ["button", "label"].filter((part) => root.querySelector(part)?.checkVisibility());
+  const more = page.getByTitle("Вид и действия");
+  expect(shown()).toEqual([]);
+  await more.click();
+  expect(shown()).toEqual(["button", "label"]);
+  search = "А";
+  repaint();
+  await more.click();
+  expect(shown()).toEqual(["label"]);
+  root.querySelector("input")?.focus();
+  search = "";
+  repaint();
+  expect(shown()).toEqual(["label"]);
+  root.querySelector("input")?.blur();
+  expect(shown()).toEqual([]);
+  await page.viewport(1280, 720);
+  expect(shown()).toEqual(["button", "label"]);
 });
 
 async function chooseList(screen: string) {

@@ -62,10 +62,12 @@ interface Notice {
   icon?: string;
   tone?: Tone;
   actions?: HtmlValue;
+  /** A line without a panel on phones, where it stands above what its reader came for. */
+  isBrief?: boolean;
 }
 
-export function noticeHtml({ text, icon: name = "info", tone = "info", actions }: Notice): Html {
-  return html`<div class="panel notice-row">${icon(name, toneClass(tone))}<p>${text}</p>${actions}</div>`;
+export function noticeHtml({ text, icon: name = "info", tone = "info", actions, isBrief }: Notice): Html {
+  return html`<div class="${classes("panel notice-row", isBrief && "is-brief")}">${icon(name, toneClass(tone))}<p>${text}</p>${actions}</div>`;
 }
 
 export interface Empty {

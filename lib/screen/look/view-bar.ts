@@ -18,22 +18,29 @@ interface ViewBar {
   status?: HtmlValue;
   /** Quiet buttons, then the main one. */
   end?: HtmlValue;
+  /** Has the «…» of `viewMoreHtml`. */
+  hasMore?: boolean;
 }
 
-export function viewBarHtml({ start, status, end }: ViewBar): Html {
+export function viewBarHtml({ start, status, end, hasMore }: ViewBar): Html {
   return html`<div class="view-bar">
-    <div class="view-bar-start">${start}</div>
+    <div class="view-bar-start">${start}</div>${hasMore && viewMoreHtml()}
     ${status !== undefined && html`<div class="view-bar-status" role="status">${status}</div>`}
     <div class="view-bar-end">${end}</div>
   </div>`;
 }
 
 /**
- * Stands right behind `.view-bar-start`, alone in the bar. On phones it brings out and puts away whatever its page marks
- * with the class `folds`, wherever that stands. A filter that is set is not marked, so it stays in sight.
+ * Stands right behind `.view-bar-start`. On phones it brings out and puts away whatever its page marks with the class
+ * `folds`, wherever that stands. A filter that is set is not marked, so it stays in sight. A page whose tabs have one each
+ * calls `closeViewMore` when another tab is chosen.
  */
 export function viewMoreHtml(): Html {
   return html`<details class="view-more"><summary class="btn btn-icon" title="Вид и действия" aria-label="Вид и действия">${icon("ellipsis")}</summary></details>`;
+}
+
+export function closeViewMore(page: Element): void {
+  for (const more of page.querySelectorAll(".view-more[open]")) more.removeAttribute("open");
 }
 
 interface Stepper {

@@ -28,5 +28,6 @@ export function monthRestHtml(
   }
   const parts = [...textOf("company", (sum) => `компании не отправлено ${sum}`), ...textOf("leaders", leadersText)];
   if (!parts.length) return undefined;
-  return noticeHtml({ icon: "clock-3", tone: "warn", text: dotted([html`<b>${monthLabelRu(month)}</b>`, ...parts]) });
+  const text = dotted([html`<b>${monthLabelRu(month)}</b>`, ...parts]);
+  return noticeHtml({ icon: "clock-3", tone: "warn", text, isBrief: true });
 }

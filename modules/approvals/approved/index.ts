@@ -6,6 +6,7 @@ import { withPeriodEnd } from "../../../lib/domain/calendar";
 import { bindActions } from "../../../lib/screen/actions";
 import { createRead } from "../../../lib/screen/read";
 import type { Approvals, View } from "../context";
+import { paintFilters } from "../filter-fields";
 import {
   type ApprovedFilter,
   journalAddress,
@@ -42,7 +43,7 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
 
   function paint(): void {
     const { data, status } = journal;
-    patch(elements.approvedFilters, filtersHtml(filter, host.state.cities));
+    paintFilters(elements.approvedFilters, filtersHtml(filter, usual, host.state.cities));
     patch(elements.approvedSummary, summaryHtml(data, status));
     patch(elements.approvedList, listHtml(data, status, receipts));
   }

@@ -3,10 +3,13 @@ import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
+import type { Period } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
+import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
 import { stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { moreHtml, type ReadStatus } from "../../../lib/screen/read-notice";
@@ -18,24 +21,24 @@ import type { Journal } from "./reply";
 
 const KINDS: readonly Option[] = [["", "Все расходы"], ...Object.entries(EXPENSE_KIND_LABELS)];
 
-export function filtersHtml(filter: ApprovedFilter, cities: readonly CityRecord[]): Html {
+export function filtersHtml(filter: ApprovedFilter, usual: Period, cities: readonly CityRecord[]): Html {
   const mark = (name: keyof ApprovedFilter) => ({ [`data-approved-expenses-${name}`]: true });
   const text = (name: "search" | "category" | "author", placeholder: string) =>
     inputHtml("search", filter[name], { ...mark(name), placeholder, maxlength: LONGEST_TEXT });
   const cityOptions = cities.map(({ code, title }): Option => [code, title || code]);
   return html`<div class="journal-fields">
-      ${fieldHtml("С даты", inputHtml("date", filter.from, mark("from")))}
-      ${fieldHtml("По дату", inputHtml("date", filter.to, mark("to")))}
-      ${fieldHtml("Город", selectHtml([["", "Все доступные города"], ...cityOptions], filter.city, mark("city")))}
-      ${fieldHtml("Тип", selectHtml(KINDS, filter.kind, mark("kind")))}
-      <div class="journal-search">${fieldHtml("Поиск по истории", text("search", "Категория, назначение, автор, город или дата"))}</div>
+      ${fieldHtml("С даты", inputHtml("date", filter.from, mark("from")), filter.from !== usual.from)}
+      ${fieldHtml("По дату", inputHtml("date", filter.to, mark("to")), filter.to !== usual.to)}
+      ${fieldHtml("Город", selectHtml([["", "Все доступные города"], ...cityOptions], filter.city, mark("city")), Boolean(filter.city))}
+      ${fieldHtml("Тип", selectHtml(KINDS, filter.kind, mark("kind")), Boolean(filter.kind))}
+      <div class="journal-search">${fieldHtml("Поиск по истории", text("search", "Категория, назначение, автор, город или дата"), Boolean(filter.search))}</div>
     </div>
-    <div class="journal-extras">
+    <div class="${classes("journal-extras", !(filter.category || filter.author || filter.office) && "folds")}">
       <details>
         <summary>Категория и автор${icon("chevron-down", "fold-mark")}</summary>
         <div class="field-pair">
-          ${fieldHtml("Категория точно", text("category", "Например, Аренда"))}
-          ${fieldHtml("Автор расхода", text("author", "Имя автора"))}
+          ${fieldHtml("Категория точно", text("category", "Например, Аренда"), true)}
+          ${fieldHtml("Автор расхода", text("author", "Имя автора"), true)}
         </div>
       </details>
       <label class="choice">
@@ -64,22 +67,23 @@ export function summaryHtml(journal: Journal | undefined, { failure }: ReadStatu
 
 function approvedExpenseRow(item: ApprovedExpenseItem, receipts: Receipts): Html {
   const moment = (stamp: string) => cityMoment(stamp, item.timezone, { withYear: true }) ?? (stamp || "нет данных");
-  return html`<article class="journal-row" data-key="${item.id}" data-approved-expense-id="${item.id}"${rowName(item.category || "Без категории", item.comment, item.cityTitle, formatDayShort(item.date))}>
+  return html`<article class="journal-row brief-card" data-key="${item.id}" data-approved-expense-id="${item.id}"${rowName(item.category || "Без категории", item.comment, item.cityTitle, formatDayShort(item.date))}>
     <div>
       <p class="journal-name"><b>${item.category ? typed(item.category) : "Без категории"}</b>${kindChipHtml(item.kind)}</p>
       <p>${typedOr(item.comment, "Назначение не указано")}</p>
-      ${receipts.approvalFilesHtml(item, "approvals-approved-files")}
+      ${receipts.approvalFilesHtml(item, "approvals-approved-files card-folds")}
     </div>
     <div>
       <p class="journal-name"><span>${formatDayShort(item.date)}</span>${cityDot(item.city)}${typed(item.cityTitle)}</p>
-      <p class="note"><span>Автор:</span> ${typedOr(item.createdBy, "не указан")}</p>
-      ${item.createdAt && html`<p class="note">${`Добавлен ${moment(item.createdAt)} · время города`}</p>`}
+      <p class="note card-folds"><span>Автор:</span> ${typedOr(item.createdBy, "не указан")}</p>
+      ${item.createdAt && html`<p class="note card-folds">${`Добавлен ${moment(item.createdAt)} · время города`}</p>`}
     </div>
     <div class="journal-end">
       <strong class="amount approvals-amount">${journalMoney(item)}</strong>
-      <p class="note"><span>Одобрил:</span> ${typedOr(item.approvedBy, "нет данных")}</p>
-      <p class="note">${moment(item.approvedAt)}</p>
+      <p class="note card-folds"><span>Одобрил:</span> ${typedOr(item.approvedBy, "нет данных")}</p>
+      <p class="note card-folds">${moment(item.approvedAt)}</p>
     </div>
+    ${CARD_FOLD}
   </article>`;
 }
 

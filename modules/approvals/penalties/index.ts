@@ -12,7 +12,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { createRead } from "../../../lib/screen/read";
 import type { Approvals, View } from "../context";
-import type { Option } from "../filter-fields";
+import { type Option, paintFilters } from "../filter-fields";
 import { canManagePenalties, canViewPenalties } from "../rights";
 import { type PenaltyFilter, penaltiesAddress, USUAL_FILTER, validateApprovalPenaltyData } from "./reply";
 import { filtersHtml, ledgerHtml, metricsHtml, pagesHtml, penaltyMoney, periodNoteHtml, STATUSES } from "./view";
@@ -83,7 +83,7 @@ export function createPenaltiesView({ host, repaint }: Approvals): View {
       isCancelling: cancel.isSending,
     };
     patch(elements.approvalsPenaltyMetrics, metricsHtml(isConfirmed ? data?.summary : undefined));
-    patch(elements.approvalsPenaltyFilters, filtersHtml(filter, cities));
+    paintFilters(elements.approvalsPenaltyFilters, filtersHtml(filter, cities));
     patch(elements.approvalsPenaltyLedger, html`${data && ledgerHtml(data, context)}`);
     patch(elements.approvalsPenaltyPages, html`${data && pagesHtml(data, isReading)}`);
     patch(elements.approvalsPenaltyNote, noteHtml());

@@ -6,13 +6,14 @@ import { classes } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
+import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { factsHtml, stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
 import { fieldHtml, inputHtml, type Option, selectHtml } from "../filter-fields";
 import { cityMoment, journalMoney } from "../wording";
-import { PAGE_SIZE, type Penalties, type PenaltyFilter } from "./reply";
+import { PAGE_SIZE, type Penalties, type PenaltyFilter, USUAL_FILTER } from "./reply";
 
 export const STATUSES = [
   ["all", "Все"],
@@ -50,11 +51,11 @@ export function filtersHtml(filter: PenaltyFilter, cities: readonly Option[]): H
     ...known.toSorted(([, first], [, second]) => first.localeCompare(second, "ru")),
   ];
   return html`<div class="journal-fields">
-    ${fieldHtml("Месяц рабочего дня", inputHtml("month", filter.month, { "data-penalty-month": true, "aria-label": "Месяц штрафов" }), "Пусто — всё время")}
-    ${fieldHtml("Город", selectHtml(options, filter.city, { "data-penalty-city": true, "aria-label": "Город штрафа" }))}
-    ${fieldHtml("Статус", selectHtml(STATUSES, filter.status, { "data-penalty-status": true, "aria-label": "Статус штрафа" }))}
-    ${fieldHtml("День смены с", inputHtml("date", filter.from, { "data-penalty-from": true }))}
-    ${fieldHtml("По", inputHtml("date", filter.to, { "data-penalty-to": true }))}
+    ${fieldHtml("Месяц рабочего дня", inputHtml("month", filter.month, { "data-penalty-month": true, "aria-label": "Месяц штрафов" }), Boolean(filter.month), "Пусто — всё время")}
+    ${fieldHtml("Город", selectHtml(options, filter.city, { "data-penalty-city": true, "aria-label": "Город штрафа" }), Boolean(filter.city))}
+    ${fieldHtml("Статус", selectHtml(STATUSES, filter.status, { "data-penalty-status": true, "aria-label": "Статус штрафа" }), filter.status !== USUAL_FILTER.status)}
+    ${fieldHtml("День смены с", inputHtml("date", filter.from, { "data-penalty-from": true }), Boolean(filter.from))}
+    ${fieldHtml("По", inputHtml("date", filter.to, { "data-penalty-to": true }), Boolean(filter.to))}
   </div>`;
 }
 
@@ -98,14 +99,14 @@ function approvalPenaltyRow(item: UnclosedPenaltyCase, context: RowContext): Htm
     isSmall: true,
     marks: { "data-approval-penalty-cancel": id, "data-requires-write": true, disabled: isBusy },
   };
-  return html`<article class="${classes("journal-row", cancelled && "is-cancelled")}" data-key="${id}" data-approval-penalty-id="${id}"${rowName(`${item.cityTitle} · Рабочий день ${dottedDate(item.sourceDate)}`)}>
+  return html`<article class="${classes("journal-row brief-card", cancelled && "is-cancelled")}" data-key="${id}" data-approval-penalty-id="${id}"${rowName(`${item.cityTitle} · Рабочий день ${dottedDate(item.sourceDate)}`)}>
     <div>
       <p class="journal-name">${cityDot(item.city)}<b>${typed(item.cityTitle)}</b><span>${`Рабочий день ${dottedDate(item.sourceDate)}`}</span></p>
-      <p>${item.reason}</p>
-      <p class="note">${`Начислен ${moment(item.createdAt)} · время города`}</p>
+      <p class="card-folds">${item.reason}</p>
+      <p class="note card-folds">${`Начислен ${moment(item.createdAt)} · время города`}</p>
       ${cancelled && cancellationHtml(item, moment(item.cancelledAt))}
     </div>
-    <details>
+    <details class="card-folds">
       <summary>Проводки и история${icon("chevron-down", "fold-mark")}</summary>
       ${factsHtml([
         ["В «Отправку»", dottedDate(item.effectiveDate) || "—"],
@@ -120,12 +121,13 @@ function approvalPenaltyRow(item: UnclosedPenaltyCase, context: RowContext): Htm
     </details>
     <div class="journal-end">
       <strong class="amount approvals-amount">${penaltyMoney(item)}</strong>
-      ${cancelled && html`<p class="note">Исходная сумма · отменена</p>`}
+      ${cancelled && html`<p class="note card-folds">Исходная сумма · отменена</p>`}
       <div class="toolbar">
         ${cancelled ? chipHtml("Отменён") : chipHtml("Действует", "bad")}
         ${context.mayCancel && item.canCancel && !cancelled && buttonHtml(cancel)}
       </div>
     </div>
+    ${CARD_FOLD}
   </article>`;
 }
 

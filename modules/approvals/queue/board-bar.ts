@@ -58,8 +58,8 @@ function filtersHtml(model: BarModel): Html {
     ...cities.map((row) => ({ ...row, label: typed(row.label) })),
   ];
   return html`<div class="field-pair apvb-selects">
-      ${fieldHtml("Город", selectHtml(cityOptions, filter.city, { "data-apvb-mobile-city": true, "aria-label": "Город" }))}
-      ${fieldHtml("Тип", selectHtml(kinds.map(option), filter.kind, { "data-apvb-mobile-kind": true, "aria-label": "Тип расхода" }))}
+      ${fieldHtml("Город", selectHtml(cityOptions, filter.city, { "data-apvb-mobile-city": true, "aria-label": "Город" }), Boolean(filter.city))}
+      ${fieldHtml("Тип", selectHtml(kinds.map(option), filter.kind, { "data-apvb-mobile-kind": true, "aria-label": "Тип расхода" }), Boolean(filter.kind))}
     </div>
     <div class="apvb-chips">
       ${segmentsHtml({ label: "Тип расхода", mark: "data-apvb-fkind", chosen: filter.kind, choices: kinds })}

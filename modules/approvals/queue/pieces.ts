@@ -50,9 +50,6 @@ export function cityHeadHtml({ city, title }: CityGroup, counted: readonly Queue
 }
 
 export function approveAllHtml(label: string, isBusy: boolean): Html {
-  return buttonHtml({
-    label,
-    icon: "check-check",
-    marks: { "data-apvb-approve-all": true, "data-requires-write": true, "aria-busy": isBusy && "true" },
-  });
+  const marks = { "data-apvb-approve-all": true, "data-requires-write": true, "aria-busy": isBusy && "true" };
+  return html`<div class="toolbar folds">${buttonHtml({ label, icon: "check-check", marks })}</div>`;
 }

@@ -74,7 +74,7 @@ function columnsOf(list: DayList): LedgerColumn<DirectorDay>[] {
 
   return [
     { key: "date", label: "День", cell: (day) => dateHtml(day, list) },
-    { key: "oborot", label: "Оборот", isStrong: true, cell: turnoverHtml },
+    { key: "oborot", label: "Оборот", isMain: true, isStrong: true, cell: turnoverHtml },
     ...moneyColumns(list.summary).map((column) => ({
       ...column,
       cell: (day: DirectorDay) => amountHtml(day[column.key]),

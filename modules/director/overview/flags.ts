@@ -14,7 +14,7 @@ export function flagsHtml(summary: DirectorMonth, cities: readonly CityRecord[])
     return html`${title} / <span>${date === "*" ? "весь месяц" : date || "—"}</span>`;
   });
   const text = mixedCurrency
-    ? `Валюта городов разная: ${currencies.join(", ")}. Суммы не складываются без курса.`
+    ? html`<span>Валюта городов разная: ${currencies.join(", ")}.</span> <span class="folds">Суммы не складываются без курса.</span>`
     : html`<span>Нет данных по:</span> ${dotted(gaps)}`;
-  return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
+  return noticeHtml({ text, icon: "triangle-alert", tone: "warn", isBrief: true });
 }

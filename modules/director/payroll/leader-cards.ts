@@ -9,6 +9,7 @@ import { formatDayShort } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage, outstandingMinor } from "../../../lib/domain/leader-salary";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
+import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { personHtml } from "../../../lib/screen/look/person";
@@ -61,6 +62,8 @@ function noteHtml(iconName: string, text: HtmlValue, looks: string): Html {
 function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): HtmlValue {
   if (!assigns) return false;
   const { city, title, leaders = [], leaderCandidates = [] } = row;
+  const { person, isResolved, named } = recipientOf(row);
+  const className = classes("dirb-leader-assign", isResolved && "card-folds");
   const marks = {
     "data-dirb-leader-assign": true,
     "data-requires-write": true,
@@ -68,16 +71,15 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
     disabled: isBusy(city),
   };
   if (assigns === "in-access")
-    return html`<div class="dirb-leader-assign">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
+    return html`<div class="${className}">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
   if (!leaderCandidates.length)
     return html`<p class="note dirb-leader-assign-empty">В команде города нет полного администратора.</p>`;
-  const { person, isResolved, named } = recipientOf(row);
   const chosen = named ?? (isResolved && leaders.length === 1 ? leaders[0] : leaderCandidates[0]);
   const options = leaderCandidates.map(
     (candidate) =>
       html`<option value="${candidate.tgId}" data-i18n-skip${candidate.tgId === chosen?.tgId && " selected"}>${nameOf(candidate) || `ID ${candidate.tgId}`}</option>`,
   );
-  return html`<div class="dirb-leader-assign">
+  return html`<div class="${className}">
     <label class="field"><span class="field-label">Руководитель города</span>
       <select class="input" data-dirb-leader-select data-requires-write="shown" aria-label="Руководитель города ${title || city}">${options}</select></label>
     ${buttonHtml({ label: person ? "Сменить" : "Назначить", icon: "user-cog", marks })}
@@ -144,14 +146,14 @@ function cardHtml(row: LeaderCard, controls: LeaderControls): Html {
     ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],
     ["Начислено", money(salary)],
   ]);
-  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city} ${row.former?.tgId}"${marksHtml({ "data-leader-city": row.former ? undefined : row.city })}${rowName(nameOf(person) || row.title || row.city)}>
+  return html`<article class="${classes("card record-card brief-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city} ${row.former?.tgId}"${marksHtml({ "data-leader-city": row.former ? undefined : row.city })}${rowName(nameOf(person) || row.title || row.city)}>
     ${personHtml({ name: nameOf(person) || row.title || row.city, photo: person?.avatar, note: roleLine(row) })}
     ${!isResolved && warningHtml(whyUnresolved(row, controls))}
     ${!row.former && assignmentHtml(row, controls)}
     ${isResolved && row.leaderSalaryEmployeeLinked === false && noteHtml("info", unlinked, "dirb-leader-pay-blocked")}
-    <p class="dirb-rp-salary"><span class="caption">${due < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(due)}</strong></p>
-    <div class="dirb-leader-breakdown" role="group" aria-label="Расчёт зарплаты руководителя">${breakdown}</div>
-    ${!row.former && html`<p class="dirb-rp-cities"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>`}
+    <div class="dirb-rp-salary"><span class="caption">${due < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(due)}</strong>${CARD_FOLD}</div>
+    <div class="dirb-leader-breakdown card-folds" role="group" aria-label="Расчёт зарплаты руководителя">${breakdown}</div>
+    ${!row.former && html`<p class="dirb-rp-cities card-folds"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>`}
     ${paymentHtml(row, controls)}
   </article>`;
 }

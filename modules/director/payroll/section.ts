@@ -44,8 +44,8 @@ export function warningHtml(text: string): Html {
 export function sectionHtml({ team, title, note, salaries, cards }: Section): Html {
   return html`<section class="stack">
     <header class="dirb-rp-head">
-      <div><p class="caption">${team}</p><h3 class="title">${title}</h3><p class="note">${note}</p></div>
-      <p class="dirb-rp-total"><span class="caption">Всего начислено</span>${salariesHtml(salaries)}</p>
+      <div><p class="caption folds">${team}</p><h3 class="title">${title}</h3><p class="note folds">${note}</p></div>
+      <p class="dirb-rp-total"><span class="caption folds">Всего начислено</span>${salariesHtml(salaries)}</p>
     </header>
     ${panelGridHtml(cards)}
   </section>`;

@@ -25,6 +25,8 @@ export function bindReadStatus(reads: DirectorReads, host: Pick<Host, "city">, b
     write(badge, text);
     badge?.classList.toggle("loading", kind === "loading");
     badge?.classList.toggle("error", kind === "error" || kind === "warn");
+    // On a phone only what is wrong takes a line.
+    badge?.parentElement?.classList.toggle("folds", kind === "ok" || kind === "loading");
 
     board.classList.toggle("is-loading", cover !== undefined);
     board.classList.toggle("is-refreshing", loading && ready);

@@ -102,7 +102,7 @@ export function transfersHtml(view: TransfersView): Html {
     : "Неподтверждённые счётчики показаны прочерком.";
   return html`<header class="dirb-ship-head">
       <div>
-        <h3 class="title">${icon("receipt")}<span>Переводы · ${monthLabelRu(month)}</span></h3>
+        <h3 class="title folds">${icon("receipt")}<span>Переводы · ${monthLabelRu(month)}</span></h3>
         <p class="note">${areConfirmed ? `Отправлено ${sent}/${listed} · чеков ${withReceipt} · ${percent}%` : UNKNOWN_COUNTERS}</p>
       </div>
       ${earlier}

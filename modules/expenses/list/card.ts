@@ -7,6 +7,7 @@ import { classes, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { isPending, MAX_COMMENT_LENGTH } from "../../../lib/domain/expenses";
+import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { currencySign, moneyText } from "../../../lib/screen/money-field";
 import { expenseCategoryOptionsHtml } from "../categories/catalogue";
@@ -60,7 +61,11 @@ function commentHtml({ record, draft, mayWrite }: Card, placeholder: string): Ht
 }
 
 function filesHtml({ record, waitingFiles }: Card, count: number, title: string, label = title): Html {
-  const className = classes("btn btn-quiet btn-sm exp-files", count > 0 && "has", waitingFiles > 0 && "is-queued");
+  const className = classes(
+    "btn btn-quiet btn-sm exp-files",
+    count > 0 && "has",
+    waitingFiles > 0 ? "is-queued" : "card-folds",
+  );
   const badge = `${count || ""}${waitingFiles ? `+${waitingFiles}` : ""}`;
   return html`<button class="${className}" type="button" data-finb-files="${record.id}" title="${title}"
     aria-label="${label}">${icon(waitingFiles ? "cloud-upload" : "paperclip")}<span>${badge}</span></button>`;
@@ -73,9 +78,9 @@ function rowHtml(card: Card, className: string, cells: readonly Html[]): Html {
   const name = [formatDayShort(date), `${moneyText(amount)} ${currencySign(card.currency)}`, comment].filter(Boolean);
   const marks = { "data-key": record.id, "data-id": record.id, "data-kind": record.kind, "data-saving": draft && "1" };
   const room = { style: `--sign:${currencySign(card.currency).length}` };
-  return html`<article class="board-row expense-card ${className} ${states}"${rowName(name.join(" · "))}${marksHtml({ ...marks, ...room })}><div class="board-line">
+  return html`<article class="board-row brief-card expense-card ${className} ${states}"${rowName(name.join(" · "))}${marksHtml({ ...marks, ...room })}><div class="board-line">
     ${cells}<div class="exp-approval">${approvalHtml(card)}</div>
-    <div class="exp-delete on-hover">${mayWrite && actionHtml("delete", "Удалить расход", "trash-2")}</div>
+    ${CARD_FOLD}<div class="exp-delete on-hover card-folds">${mayWrite && actionHtml("delete", "Удалить расход", "trash-2")}</div>
   </div></article>`;
 }
 
@@ -88,7 +93,7 @@ export function boardCardHtml(card: Card): Html {
     html`<label class="tick finb-check" data-finb-sel="${id}"><input class="check" type="checkbox" aria-label="Выделить расход"${marksHtml({ checked: isSelected })}></label>`,
     html`<time class="exp-date" datetime="${date}"><b>${date.slice(8, 10) || "—"}</b><small>${date.slice(5, 7)}.${date.slice(2, 4)}</small></time>`,
     amountHtml(card, "Сумма"),
-    html`<select class="${classes("input input-inline exp-category", !category && "is-empty")}" data-edit="category" data-requires-write="shown"
+    html`<select class="${classes("input input-inline exp-category", category ? "card-folds" : "is-empty")}" data-edit="category" data-requires-write="shown"
       aria-label="Категория"${marksHtml({ disabled: !mayWrite })}>${expenseCategoryOptionsHtml(category, { placeholder: true })}</select>`,
     commentHtml(card, "комментарий…"),
     filesHtml(card, fileCount, waitingFiles ? `Чек ожидает отправки: ${waitingFiles}` : ofFiles),

@@ -118,6 +118,7 @@ export function createList(book: Book, writes: Writes) {
     if (!isBoard) return;
     patch(elements.finbTools, toolsHtml(book, rows, drawn.filter(({ id }) => selection.has(id)).length));
     patch(elements.finbMonths, monthsHtml(book, rows));
+    elements.finbMonths.classList.toggle("folds", !filters.period.startsWith("m:"));
     patch(elements.finbPages, pagesHtml(rows));
     patch(elements.finbSelbar, bulk.html());
   }

@@ -6,7 +6,7 @@ import type { BookData } from "../read/model";
 
 export type Selection = ReturnType<typeof createSelection>;
 
-const OWN_CONTROL = "input, select, a, button, label";
+const OWN_CONTROL = "input, select, a, button, label, summary";
 
 export function createSelection(book: Book, recordOf: RecordOf) {
   const { page } = book;

@@ -1,7 +1,7 @@
 // The board's filter row and its pager.
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
-import { marksHtml } from "../../../lib/dom/marks";
+import { classes, marksHtml } from "../../../lib/dom/marks";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { categoryKey, NO_CATEGORY } from "../../../lib/domain/expenses";
 import { bindActions } from "../../../lib/screen/actions";
@@ -42,11 +42,14 @@ export function toolsHtml({ filters }: Book, rows: KindRows | undefined, selecte
     disabled: shown === 0,
   };
   const pending = { value: "1", label: "Ожидают", icon: "clock", count: rows?.aggregates.period.pendingCount };
-  return html`<label class="tick"><input class="check" type="checkbox" aria-label="Выделить все на странице" data-finb-selall${marksHtml(tick)}></label>
+  const folding = (isSet: boolean, tool: Html) =>
+    html`<div class="${classes("finb-tool", !isSet && "folds")}">${tool}</div>`;
+  const tickAll = html`<label class="tick"><input class="check" type="checkbox" aria-label="Выделить все на странице" data-finb-selall${marksHtml(tick)}></label>`;
+  return html`${folding(selectedOnPage > 0, tickAll)}
     ${segmentsHtml({ label: "Период", mark: "data-finb-period", chosen: filters.period, choices: PERIODS })}
-    ${pillsHtml({ label: "Статус", mark: "data-finb-pend", chosen: filters.isPendingOnly ? "1" : "", choices: [pending] })}
-    ${categorySelectHtml(filters.category, rows?.aggregates.categoryLabels)}
-    ${segmentsHtml({ label: "Сортировка", mark: "data-finb-sort", chosen: filters.sort, choices: ORDERS })}`;
+    ${folding(filters.isPendingOnly, pillsHtml({ label: "Статус", mark: "data-finb-pend", chosen: filters.isPendingOnly ? "1" : "", choices: [pending] }))}
+    ${folding(filters.category !== "", categorySelectHtml(filters.category, rows?.aggregates.categoryLabels))}
+    ${folding(filters.sort !== "date", segmentsHtml({ label: "Сортировка", mark: "data-finb-sort", chosen: filters.sort, choices: ORDERS }))}`;
 }
 
 /** Every month that has records. Those of this year go by their name alone. */

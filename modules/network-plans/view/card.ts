@@ -38,7 +38,7 @@ function approvalHtml(plan: Plan | undefined, isStale: boolean): Html {
   const signed = ["Одобрено регионалом", approval?.by && `пользователь ${approval.by}`, approval?.at];
   const title = isApproved ? signed.filter(Boolean).join(" · ") : APPROVAL_HINT;
   const chip = chipHtml(label, isApproved ? "good" : "muted", isApproved ? "check-check" : "circle-dashed");
-  return html`<span class="network-approval" title="${title}">${chip}</span>`;
+  return html`<span class="network-approval folds" title="${title}">${chip}</span>`;
 }
 
 function roleText({ source, label, pct }: NetworkBusinessRole): string {
@@ -59,11 +59,11 @@ function identityHtml(card: Card, { generatedAt, isConfirmed }: Observation): Ht
   const roles = owners.flatMap(({ businessRoles }) => businessRoles.map(roleText)).join(" · ");
   const worksHere = card.scopeKind === "working" || card.owner?.workingAdministrator;
   const time = card.timezone ? clockText(generatedAt, card.timezone) : "—";
-  return html`<p class="note"><span>${dateText(card.planDate)}</span> · <span>${
+  return html`<p class="note folds"><span>${dateText(card.planDate)}</span> · <span>${
     time === "—" ? "Время недоступно" : `${time} в городе`
   }</span></p>
-    ${ownerHtml(card)}<p class="note">${roles || "Зарплатное назначение не подтверждено"}</p>
-    ${worksHere && html`<p class="note">Работает здесь · администратор города</p>`}
+    ${ownerHtml(card)}<p class="note folds">${roles || "Зарплатное назначение не подтверждено"}</p>
+    ${worksHere && html`<p class="note folds">Работает здесь · администратор города</p>`}
     ${approvalHtml(card.plan, !isConfirmed || card.plan?.isStale === true)}`;
 }
 
@@ -140,7 +140,7 @@ export function cardHtml(card: Card, seen: Observation, isOpen: boolean): Html {
       ${identityHtml(card, seen)}
     </div>
     <div class="network-sums">${moneyHtml(card)}</div>
-    <div class="network-people">${peopleHtml(card, seen)}</div>
-    <p class="network-reason">${reasonHtml(card)}</p>
+    <div class="network-people folds">${peopleHtml(card, seen)}</div>
+    <p class="${classes("network-reason", reasonsFor(card).length === 0 && "folds")}">${reasonHtml(card)}</p>
   </article>`;
 }

@@ -10,6 +10,8 @@ interface Sum {
   currency: string;
   amount: number | null;
   caption: Html | false;
+  /** The caption says only that nothing is missing. */
+  isWhole?: boolean;
 }
 
 /** Nothing known is no sum, and never 0. */
@@ -30,7 +32,7 @@ function plansOf(cities: readonly City[]): Omit<Sum, "currency"> {
   const [goals, count] = [cities.filter(hasPlan).length, cities.length];
   const isWhole = goals === count && !amounts.includes(null);
   const caption = html`<span>Задан в ${goals}/${count}</span> · <span>${isWhole ? "все города" : "сумма неполная"}</span>`;
-  return { amount: total(amounts), caption };
+  return { amount: total(amounts), caption, isWhole };
 }
 
 /** No rate joins two currencies: each has a figure of its own. */
@@ -43,10 +45,10 @@ function sums(
   const currencies = [...new Set(cities.map(({ currency }) => currency))];
   return {
     body: html`<div class="network-totals">${currencies.map((currency) => {
-      const { amount, caption } = sumUp(cities.filter((city) => city.currency === currency));
+      const { amount, caption, isWhole } = sumUp(cities.filter((city) => city.currency === currency));
       const sum = money(amount, currency);
       const marks = { "data-network-money": kind, "data-currency": currency, "data-amount-minor": amount ?? "" };
-      return html`<div class="network-total" data-key="${currency}"><strong class="${classes("figure", hasCode(sum) && "has-code")}"${marksHtml(marks)}>${sum}</strong>${caption && html`<span class="note">${caption}</span>`}</div>`;
+      return html`<div class="network-total" data-key="${currency}"><strong class="${classes("figure", hasCode(sum) && "has-code")}"${marksHtml(marks)}>${sum}</strong>${caption && html`<span class="${classes("note", isWhole && "folds")}">${caption}</span>`}</div>`;
     })}</div>`,
   };
 }
@@ -64,6 +66,7 @@ export function kpisHtml(cities: readonly City[]): Html {
       icon: "wallet",
       tone: "good",
       note: "Сбор за рабочую дату",
+      noteFolds: true,
       ...sums(cities, "actual", takingsOf),
     },
     {
@@ -78,6 +81,7 @@ export function kpisHtml(cities: readonly City[]): Html {
       tone: "violet",
       figure: isFuture ? people : `${formatCount(total(worked))} / ${people}`,
       note: lacksPeople ? "Часть данных недоступна" : isFuture ? "Состав выбранного дня" : "Людей за рабочий день",
+      noteFolds: !lacksPeople,
     },
     {
       caption: "Нужно действие",
@@ -85,6 +89,7 @@ export function kpisHtml(cities: readonly City[]): Html {
       tone: "warn",
       figure: `${cities.filter((city) => reasonsFor(city).length > 0).length} / ${cities.length}`,
       note: "Городов требуют проверки",
+      noteFolds: true,
     },
   ];
   return stripHtml(tiles, { isCompact: true });

@@ -47,11 +47,16 @@ export function hasRole(option: Managers["options"][number] | undefined, role: R
   return Boolean(role === "director" ? option?.hasRegionalDirectorAssignment : option?.hasRegionalAssignment);
 }
 
+/** What a phone shows only under «…», unless it is set. */
+function foldedHtml(control: Html, isUnset = true): Html {
+  return html`<div class="${classes("network-control", isUnset && "folds")}">${control}</div>`;
+}
+
 function managerHtml({ view: { role, manager }, managers }: Panel): Html | false {
   if (!managers?.canSelect) return false;
   const options = managers.options.filter((option) => hasRole(option, role));
   const all = { uid: "all", displayName: role === "director" ? "Все регдиры" : "Все регионалы" };
-  return html`<label class="network-manager"><span class="sr-only">Регионал</span><select class="input" aria-label="Города регионала" data-network-region>${[
+  return html`<label class="${classes("network-manager", ["", "all"].includes(manager) && "folds")}"><span class="sr-only">Регионал</span><select class="input" aria-label="Города регионала" data-network-region>${[
     all,
     ...options,
   ].map(
@@ -85,16 +90,17 @@ function barHtml(panel: Panel): Html {
       { value: "director", label: "Регдиры", icon: "briefcase-business" },
     ],
   });
-  const date = html`<label class="network-date"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" data-date-filter value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
-  const back = buttonHtml({ label: "Сегодня", kind: "quiet", marks: { "data-network-today": true } });
+  const date = html`<label class="${classes("network-date", !view.date && "folds")}"><span class="sr-only">Выбрать рабочую дату</span><input class="input" type="date" data-date-filter value="${view.date}" aria-label="Рабочая дата" data-network-date></label>`;
+  const back = view.date && buttonHtml({ label: "Сегодня", kind: "quiet", marks: { "data-network-today": true } });
   const refresh = iconButtonHtml({
     label: "Обновить данные",
     icon: "refresh-cw",
     marks: { "data-network-refresh": true, disabled: isRenewing },
   });
   return viewBarHtml({
-    start: html`<h2 class="caption"><span class="sr-only">Планы</span> <b>${dayLabel(cards)}</b></h2>${days}${roles}`,
-    end: [view.date ? back : "", date, managerHtml(panel), refresh],
+    start: html`<h2 class="caption"><span class="sr-only">Планы</span> <b>${dayLabel(cards)}</b></h2>${days}${foldedHtml(roles, view.role === "regional")}`,
+    end: [back, date, managerHtml(panel), foldedHtml(refresh)],
+    hasMore: true,
   });
 }
 
@@ -107,7 +113,7 @@ function scopeHtml(panel: Panel): Html {
   const { network, status } = panel;
   const isSaved = status.savedAt !== undefined;
   const time = clockText(isSaved ? status.savedAt : network?.generatedAt);
-  return html`<p class="note network-scope" role="status">${
+  return html`<p class="note network-scope folds" role="status">${
     network &&
     html`<span>${scopeText(panel)}</span> · <span>${citiesText(network.cities.length)}</span> · <span>${isSaved ? "Сохранено" : "Автообновление"}</span> · <span>${time}</span> · <span>ваше время</span>`
   }</p>`;
@@ -124,7 +130,7 @@ function alertsHtml({ status, network, cards }: Panel): Html[] {
   const stale = cards.filter(({ plan }) => plan?.isStale);
   const lacking = cards.filter(({ plan }) => !plan);
   const alert = (text: Html, name = "cloud-off") =>
-    html`<div role="status" data-key="${name}">${noticeHtml({ text, icon: name, tone: "warn" })}</div>`;
+    html`<div role="status" data-key="${name}">${noticeHtml({ text, icon: name, tone: "warn", isBrief: true })}</div>`;
   return [
     status.failure && alert(html`${sentenceHtml(status.failure.message)} <span>Показан предыдущий снимок.</span>`),
     stale.length > 0 &&
@@ -137,7 +143,7 @@ function alertsHtml({ status, network, cards }: Panel): Html[] {
       ),
     network?.needsDeliveryCheck &&
       alert(
-        html`<span>Доставка чеков требует проверки.</span> <span>Это общий технический сигнал.</span>`,
+        html`<span>Доставка чеков требует проверки.</span> <span class="folds">Это общий технический сигнал.</span>`,
         "shield-alert",
       ),
   ].filter((shown) => shown !== false && shown !== undefined);
@@ -151,7 +157,8 @@ function filterBarHtml(panel: Panel): Html {
     chosen: view.filter,
     choices: FILTERS,
   });
-  return html`<div class="toolbar network-filters">${filters}${scopeHtml(panel)}<label class="network-search">${icon("search")}<input class="input" type="search" value="${view.search}" placeholder="Найти город" aria-label="Найти город" autocomplete="off" data-network-search></label></div>`;
+  const [isWhole, isSearched] = [view.filter === "all", view.search !== ""];
+  return html`<div class="${classes("toolbar network-filters", isWhole && !isSearched && "folds")}">${foldedHtml(filters, isWhole)}${scopeHtml(panel)}<label class="${classes("network-search", !isSearched && "folds")}">${icon("search")}<input class="input" type="search" value="${view.search}" placeholder="Найти город" aria-label="Найти город" autocomplete="off" data-network-search></label></div>`;
 }
 
 function listHtml(panel: Panel): Html {

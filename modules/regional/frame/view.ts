@@ -4,12 +4,13 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalSummary } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { newDayHtml } from "../../../lib/screen/look/new-day";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
+import { monthStepperHtml, viewMoreHtml } from "../../../lib/screen/look/view-bar";
 import { regionSize } from "../format";
 import type { MonthStatus } from "../month/read";
 import { loadingHtml } from "../month/view";
@@ -30,13 +31,14 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
   });
   return html`<div class="view-bar">
     <div class="view-bar-start">${tabsHtml({ label: "Разделы региона", mark: "data-reg-view", chosen: view, choices })}</div>
+    ${["summary", "transfers", "team"].includes(view) && viewMoreHtml()}
     ${view !== "operations" && html`<div class="view-bar-end">${stepper}</div>`}
   </div>`;
 }
 
 function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: RegionalSummary): Html | false {
   if (!canSelectRegional || !regionalOptions.length) return false;
-  return html`<label class="region-person"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
+  return html`<label class="region-person folds"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
     ({ uid, displayName }) =>
       html`<option value="${uid}"${String(uid) === String(regional.uid) && html` selected`}>${displayName}</option>`,
   )}</select></label>`;
@@ -45,14 +47,16 @@ function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: Regi
 export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, updated: string): Html {
   if (!month || readsByItself(view)) return html``;
   const { displayName, fullName, avatar } = month.regional;
-  return html`<header class="region-identity">
+  const personSwitch = personSwitchHtml(month);
+  // Whoever sees only their own region need not be told on a phone whose it is.
+  return html`<header class="${classes("region-identity", !personSwitch && "folds")}">
     ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
     <div class="region-name">
-      <span class="note">Региональный штаб</span>
+      <span class="note folds">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${dotted([citiesText(regionSize(month.regional)), "единые данные со Сводными и Дир", updated])}</p>
-    ${personSwitchHtml(month)}
+    <p class="note folds">${dotted([citiesText(regionSize(month.regional)), "единые данные со Сводными и Дир", updated])}</p>
+    ${personSwitch}
   </header>`;
 }
 

@@ -68,7 +68,7 @@ function columnsOf(regional: RegionalRecord, currency: string): LedgerColumn<Reg
     key === "regionalShare" ? regionalSalaryTotal(regional, currency, day.date) : day[key];
   return [
     { key: "date", label: "День", cell: ({ date }) => dayHtml(date) },
-    { key: "oborot", label: "Оборот", cell: (day) => turnoverHtml(day, currency) },
+    { key: "oborot", label: "Оборот", isMain: true, cell: (day) => turnoverHtml(day, currency) },
     { key: "exits", label: "Вых.", cell: ({ exits }) => html`<span data-live>${exits}</span>` },
     ...FIGURES.map(
       ([key, label, tone]): LedgerColumn<RegionalDayFinance> => ({

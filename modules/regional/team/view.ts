@@ -103,7 +103,7 @@ function cityHtml(team: RegionalLeaderCity, rights: TeamRights): Html {
 }
 
 export function teamHtml(teams: readonly RegionalLeaderCity[], rights: TeamRights): Html {
-  return html`<header class="region-head">
+  return html`<header class="region-head folds">
       <span class="note">Руководители городов</span><h2 class="title">Команда региона</h2>
       <p class="note">Роли и доли по текущим назначениям города</p>
     </header>

@@ -3,6 +3,7 @@ import type { RegionalCity, RegionalRecord, RegionalSalaryTransfer } from "../..
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
@@ -34,6 +35,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "violet",
         figure: amount(bucket.salary),
         note: dotted([payrollCityCaption(regional, bucket), `включая Рег дир ${director}`]),
+        noteFolds: true,
       },
       {
         caption: "Отмечено в CRM",
@@ -41,6 +43,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "good",
         figure: amount(bucket.paid),
         note: "Суммы сохранённых отметок",
+        noteFolds: true,
       },
       {
         caption: "Остаток по отметкам",
@@ -48,6 +51,7 @@ function payrollStrips(regional: RegionalRecord): Html[] {
         tone: "warn",
         figure: amount(bucket.balance),
         note: bucket.paidTotalsKnown ? "Расчётный, не подтверждение задолженности" : "Отметки требуют проверки",
+        noteFolds: bucket.paidTotalsKnown,
       },
     ];
     return html`<div data-key="${bucket.currencyCode}">${stripHtml(tiles)}</div>`;
@@ -71,8 +75,8 @@ function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: Transf
   if (!payout.receipt)
     return rights.marksSalary && button("Прикрепить чек", "paperclip", "data-reg-salary-receipt-attach");
   return html`${button(`Чеки · ${payout.receipt.count}`, "file", "data-reg-salary-receipt-open")}
-    ${rights.deletesSalaryReceipts && iconButtonHtml(remove)}
-    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}`;
+    <span class="region-receipts folds">${rights.deletesSalaryReceipts && iconButtonHtml(remove)}
+    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}</span>`;
 }
 
 /** Whether there is a receipt is said by the row's buttons. Who has none learns here who attaches it. */
@@ -111,7 +115,7 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     name: [what, dottedDate(date)],
     note: notes.length > 0 && dotted(notes),
     cells: [
-      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note">Выплата не отмечена</small>`}</span>`,
+      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note folds">Выплата не отмечена</small>`}</span>`,
       paidToggleHtml(payout, view.rights, { hasLabel: true }),
       html`<span class="region-receipts">${actionsHtml(payout, view)}</span>`,
     ],
@@ -125,7 +129,7 @@ function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[]
   const own = payouts.filter((payout) => payout.city === code);
   const head = html`<div class="region-city-head" data-reg-salary-city="${code}">
     <h3>${cityDot(code)}${typed(title)}</h3>
-    <p class="note">${sourceText(city)}</p>
+    <p class="${classes("note", city.regionalAssigned !== false && "folds")}">${sourceText(city)}</p>
     ${
       regionalDirectorAssigned &&
       html`<p class="note">Регдир: ${percent(regionalDirectorPct)} от чистой · начислено к ЗП ${money(regionalDirectorSalary, currencyCode)}</p>`
@@ -143,7 +147,7 @@ function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[]
 }
 
 export function transfersHtml(regional: RegionalRecord, view: TransfersView): Html {
-  return html`<header class="region-head">
+  return html`<header class="region-head folds">
       <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
       <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
     </header>

@@ -56,8 +56,16 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       icon: "users-round",
       figure: formatNumber(shifts.length),
       note: average ? perExit : "нет выходов",
+      noteFolds: true,
     },
-    { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
+    {
+      caption: "Чистая",
+      icon: "wallet",
+      tone: "good",
+      figure: amount(finance.net),
+      note: "после ЗП и расходов",
+      noteFolds: true,
+    },
     {
       caption: "Отправка",
       icon: "send",
@@ -121,7 +129,7 @@ function shiftsHtml(region: Region, workday: RegionalWorkday, shifts: readonly L
   const isClosed = day?.status === "closed";
   const rights = { currencyCode, isClosed, canWrite: canAttachReceipt(region.host.state) };
   return html`<header class="region-team-head"><h4>Команда города</h4> <span class="note">${shifts.length}</span>
-      <p class="note">Сбор, график и выполнение плана каждого выхода</p></header>
+      <p class="note folds">Сбор, график и выполнение плана каждого выхода</p></header>
     ${
       shifts.length
         ? html`<ol class="region-editors">${shifts.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}</ol>`
@@ -146,7 +154,7 @@ export function workdayCityHtml(region: Region, regional: RegionalRecord, workda
     <header class="region-day-head">
       <h3>${cityDot(city)}${typed(cityTitle)}</h3>
       ${chip}
-      <p class="note">${dotted([count, deleted])}</p>
+      <p class="note folds">${dotted([count, deleted])}</p>
       ${buttonHtml({
         label: "Полный день",
         icon: "arrow-up-right",

@@ -4,6 +4,7 @@ import { dottedDate } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
 import { isField } from "../../../lib/screen/form-fields";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { viewMoreHtml } from "../../../lib/screen/look/view-bar";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
@@ -14,11 +15,11 @@ function headHtml(date: string) {
   const step = (label: string, icon: string, days: number) =>
     iconButtonHtml({ label, icon, kind: "quiet", marks: { "data-reg-date-shift": days } });
   return html`<header class="region-head region-day-title">
-    <div>
+    <div class="folds">
       <span class="note">Операционный пульт региона</span><h2 class="title">Рабочий день · ${dottedDate(date)}</h2>
       <p class="note">Все города, выходы и деньги — без перехода между экранами</p>
     </div>
-    <div class="region-date">${step("Предыдущий день", "chevron-left", -1)}<input class="input" type="date" data-date-filter value="${date}" aria-label="Рабочая дата" data-reg-date>${step("Следующий день", "chevron-right", 1)}</div>
+    ${viewMoreHtml()}<div class="region-date">${step("Предыдущий день", "chevron-left", -1)}<input class="input" type="date" data-date-filter value="${date}" aria-label="Рабочая дата" data-reg-date>${step("Следующий день", "chevron-right", 1)}</div>
   </header>`;
 }
 

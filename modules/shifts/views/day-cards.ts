@@ -41,7 +41,7 @@ export function sfbFocusHtml(view: WeekView): Html {
   const days = Object.entries({ Сегодня: view.today, Завтра: addDaysIso(view.today, 1) });
   const shown = days.filter(([, date]) => datesOfWeek(view.monday).includes(date));
   const cards = shown.map(([caption, date]) => focusCardHtml(view, caption, date));
-  return html`${cards.length > 0 && html`<div class="sfb-focus">${cards}</div>`}`;
+  return html`${cards.length > 0 && html`<div class="sfb-focus folds">${cards}</div>`}`;
 }
 
 function levelsHtml(view: WeekView, entries: readonly ShiftSlot[]): Html {

@@ -49,5 +49,6 @@ export function weekBarHtml({ monday, today, isTiles, layout }: WeekBar): Html {
       { value: "grid", label: "Сетка", icon: "grid-3x3" },
     ],
   });
-  return viewBarHtml({ start: [stepper, weeks, back], end: layouts });
+  const folds = (choice: Html) => html`<div class="shift-choice folds">${choice}</div>`;
+  return viewBarHtml({ start: [stepper, folds(weeks), back], end: folds(layouts) });
 }

@@ -22,7 +22,7 @@ interface DayRows extends Pick<Cells, "marks" | "notes"> {
   drawerHtml(day: Day): Html | false;
 }
 
-interface MoneyColumn extends Partial<Pick<LedgerColumn<Day>, "cell" | "isStrong">> {
+interface MoneyColumn extends Partial<Pick<LedgerColumn<Day>, "cell" | "isMain" | "isStrong">> {
   figure: keyof Figures;
   label: string;
   tone?: Tone;
@@ -46,7 +46,7 @@ function dateHtml({ date }: Day, isToday: boolean): Html {
 function takingsHtml({ sum, baseSum, addonSales }: Day, maxSum: number, isBest: boolean): Html {
   return html`<span class="sumb-takings">
     <span>${isBest && html`<span class="tone-gold" title="Лучший день месяца">▲</span> `}${formatNumber(sum)}</span>
-    ${addonSales !== 0 && html`<small><span><span>сбор ${formatNumber(baseSum)}</span> · </span><span>доп ${formatNumber(addonSales)}</span></small>`}
+    ${addonSales !== 0 && html`<small class="card-folds"><span><span>сбор ${formatNumber(baseSum)}</span> · </span><span>доп ${formatNumber(addonSales)}</span></small>`}
     ${sum > 0 && meterHtml({ value: sum, of: maxSum, size: "thin" })}
   </span>`;
 }
@@ -97,6 +97,7 @@ export function dayRowsHtml(rows: DayRows): Html {
     moneyColumn({
       figure: "sum",
       label: "Оборот",
+      isMain: true,
       isStrong: true,
       cell: (day) => takingsHtml(day, maxSum, isBest(day)),
     }),
@@ -106,6 +107,7 @@ export function dayRowsHtml(rows: DayRows): Html {
       key: "sent",
       label: "Отпр.",
       isText: true,
+      stays: ({ transfer }) => transfer > 0,
       cell: (day) => marks.shipmentHtml(day),
       marks: (day) => (rows.unsent.includes(day) ? { class: "is-text is-unsent", title: "Отправка не отмечена" } : {}),
     },
@@ -131,6 +133,7 @@ export function dayRowsHtml(rows: DayRows): Html {
       drawerLabel: `Состав и расходы за ${day.date}`,
       marks: { "data-date": day.date },
     }),
+    keepsTools: true,
     tools:
       future.length > 0 &&
       buttonHtml({

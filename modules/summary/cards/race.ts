@@ -77,8 +77,8 @@ export function raceHtml({ runners, current, metric, month, isHistorical }: Race
   return panelHtml({
     title: "Гонка городов",
     icon: "flag",
-    note: segmentsHtml({ label: "Показатель", mark: "data-sumb-race-metric", chosen: metric, choices: RACE_METRICS }),
-    body: html`<p class="note"><span>Сравнение городов за ${monthLabelRu(month)}.</span> <span>${advice}</span></p>
+    note: html`<div class="${metric === RACE_METRICS[0].value && "folds"}">${segmentsHtml({ label: "Показатель", mark: "data-sumb-race-metric", chosen: metric, choices: RACE_METRICS })}</div>`,
+    body: html`<p class="note folds"><span>Сравнение городов за ${monthLabelRu(month)}.</span> <span>${advice}</span></p>
       ${rankedBarsHtml({ rows: [...rivals, ...others].map(rowOf), of: longest, hasPlaces: true, isInline: true })}`,
   });
 }

@@ -73,10 +73,12 @@ export function createChangedSums(
       news.flatMap((change) => (change.kind === kind ? formatDayShort(change.date) : [])).join(", ");
     const [shipments, payouts] = [daysOf("shipment"), daysOf("payout")];
     const text = html`
-      ${shipments && html`<span>Сумма отправки изменилась: ${shipments}.</span> <span>Галочка сохранена — сверь сумму; ручное переключение подтвердит проверку</span>.`}
+      ${shipments && html`<span>Сумма отправки изменилась: ${shipments}.</span> <span class="folds"><span>Галочка сохранена — сверь сумму; ручное переключение подтвердит проверку</span>.</span>`}
       ${payouts && html`<span>${PAYOUT_CHANGED}</span>: ${payouts}`}`;
     const actions = iconButtonHtml({ label: "Скрыть", icon: "x", kind: "quiet", marks: { "data-changes-hide": true } });
-    const notice = news.length ? noticeHtml({ text, icon: "triangle-alert", tone: "warn", actions }) : html``;
+    const notice = news.length
+      ? noticeHtml({ text, icon: "triangle-alert", tone: "warn", actions, isBrief: true })
+      : html``;
     if (!patch(place, notice)) return;
     place.toggleAttribute("hidden", !news.length);
     sight.unobserve(place);
