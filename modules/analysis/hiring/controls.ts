@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import type { CityChoice, HiringPeriod } from "./report";
 
@@ -25,7 +26,8 @@ export function controlsHtml({ cities, city, period, status }: Controls): Html {
     ({ code, title }) =>
       html`<option value="${code}" data-key="${code}" ${code === city && "selected"}>${title}</option>`,
   );
-  return html`<section class="panel hiring-controls" aria-label="Фильтры аналитики найма">
+  const isChosen = city !== "all" || period !== "month";
+  return html`<section class="${classes("panel hiring-controls", !isChosen && "folds")}" aria-label="Фильтры аналитики найма">
     <div class="hiring-title">
       <p class="note">АТРИБУЦИЯ <span role="status">${status}</span></p>
       <h3 class="analysis-heading">Откуда приходят и кто доводит до выхода</h3>

@@ -114,6 +114,7 @@ export function createHiring(analysis: Analysis): Tab {
   return {
     id: "hiring",
     label: "Найм",
+    hasMore: true,
     liveCity: () => (chosen.city === ALL_CITIES ? "" : chosen.city),
     paint(place) {
       if (!controls.isConnected) place.append(controls, notice, board);
