@@ -52,6 +52,8 @@ export interface InventoryOfflineFiles {
   descriptor(value: unknown): InventoryFileDescriptor;
   save(descriptor: unknown): Promise<{ saved: true; bytes: number }>;
   get(descriptor: unknown): Promise<Blob | null>;
+  /** Whether this version is on the device. Its content is proven only when it is opened. */
+  has(descriptor: unknown): Promise<boolean>;
   /** Revokes the copies opened before unless `exclusive` is false. Null only with `allowMissing`. */
   open(
     descriptor: unknown,
@@ -103,6 +105,8 @@ export interface AcademyMediaOffline {
   observeLesson(lesson: unknown): void;
   save(manifest: unknown, key: string): Promise<{ saved: true; key: string; bytes: number }>;
   get(manifest: unknown, key: string): Promise<Blob | null>;
+  /** Whether this version is on the device. Its content is proven only when it is opened. */
+  has(manifest: unknown, key: string): Promise<boolean>;
   open(manifest: unknown, key: string): Promise<StoredFileHandle>;
   remove(manifest: unknown, key: string): Promise<{ removed: true } | null>;
   revoke(): void;

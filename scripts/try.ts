@@ -1,10 +1,12 @@
 // Checks one area whatever is broken elsewhere, and disturbs nobody who works in the same tree.
-//   npm run try -- workday            modules/workday, server/workday and tests/workday*.test.ts
+//   npm run try -- workday            modules/workday, server/workday and tests/workday*.test.ts, and the module tests of
+//                                     the folders that their READMEs name
 //   npm run try -- workday --quick    without the whole-app tests
 //   npm run try -- routing            a subject of the frame: shell/routing and tests/routing*.test.ts
 // Its site stays in .try/<area>/site: `DIST_DIR=.try/workday/site npx tsx server/main.ts` serves it.
 import { spawnSync } from "node:child_process";
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 
 const [area = "", option] = process.argv.slice(2);
 const folders = ["modules", "server", "shell", "lib"]
@@ -14,6 +16,18 @@ if (!/^[a-z][a-z-]*$/.test(area) || !folders.length) {
   console.error("try: name a folder of modules/, server/ or shell/, as in `npm run try -- workday`");
   process.exit(2);
 }
+/** The folders that an area's README names: what is changed here may only show in their module tests. */
+function neighboursOf(folder: string): string[] {
+  const readme = `${folder}README.md`;
+  const named = /[`(]((?:\.\.|modules|server|shell|lib)\/(?:[\w.-]+\/)*)/g;
+  const paths = existsSync(readme)
+    ? [...readFileSync(readme, "utf8").matchAll(named)].map(([, path = ""]) => path)
+    : [];
+  return paths
+    .map((path) => (path.startsWith(".") ? join(folder, path) : path))
+    .filter((path) => /^(modules|server|shell|lib)\/\w/.test(path) && existsSync(path));
+}
+const tested = [...new Set([...folders, ...folders.flatMap(neighboursOf)])];
 const appTests = readdirSync("tests")
   .filter((name) => name.startsWith(area) && name.endsWith(".test.ts"))
   .map((name) => `tests/${name}`);
@@ -42,7 +56,7 @@ const STEPS: Record<string, () => boolean> = {
   lint: () => passes("biome check", ...folders, ...appTests),
   texts: () => passes("tsx scripts/translations.ts", ...folders),
   build: () => isSilentAboutArea("tsx scripts/build.ts --draft") && existsSync(`${env.DIST_DIR}/index.html`),
-  "module tests": () => passes("vitest run --no-file-parallelism --passWithNoTests --reporter=dot", ...folders),
+  "module tests": () => passes("vitest run --no-file-parallelism --passWithNoTests --reporter=dot", ...tested),
   "whole-app tests": () =>
     option === "--quick" || !appTests.length || passes("playwright test --workers=1", ...appTests),
 };

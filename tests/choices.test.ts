@@ -56,6 +56,14 @@ function lookForChoices({ wanted = "", value = "" }): Choice[] {
   return [...found.values()];
 }
 
+/** Runs in the page: the people that each list offers, found by the names that the company has. */
+function lookForPeople(names: readonly string[]): string[][] {
+  const lists = [...document.querySelectorAll("select")].filter((list) => list.checkVisibility());
+  return lists.map((list) =>
+    [...list.options].flatMap(({ text }) => names.find((name) => text.trim().startsWith(name)) ?? []),
+  );
+}
+
 /** Runs in the page: somebody types on in the fields beside it, which changes what is drawn from them. */
 function typeBeside(): void {
   const root = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.querySelector("main.screens, main");
@@ -64,6 +72,7 @@ function typeBeside(): void {
 }
 
 const PARTS = 3;
+const BY_NAME = new Intl.Collator("ru").compare;
 
 for (let part = 0; part < PARTS; part++) {
   test(`what is chosen stays chosen, ${part + 1} of ${PARTS}`, async ({ app }) => {
@@ -72,6 +81,10 @@ for (let part = 0; part < PARTS; part++) {
     const page = await app.open("owner");
     const settled = watchTraffic(page);
     const kinds = new Set<string>();
+    const names = [
+      ...app.world.accounts.map(({ fullName }) => fullName),
+      ...app.world.cities.flatMap(({ employees }) => employees.map(({ fullName }) => fullName)),
+    ];
     const dialogs = () => page.locator("dialog[open]").count();
     const seen = async (wanted: string) => (await page.evaluate(lookForChoices, { wanted }))[0];
 
@@ -103,6 +116,8 @@ for (let part = 0; part < PARTS; part++) {
     }
 
     async function visit(view: string): Promise<void> {
+      for (const people of await page.evaluate(lookForPeople, names))
+        expect.soft(people, `${view}: people are looked for by name`).toEqual(people.toSorted(BY_NAME));
       // One choice may bring the next.
       for (;;) {
         const choices = await page.evaluate(lookForChoices, {});

@@ -133,6 +133,8 @@ test.describe("bot checks", () => {
     }
 
     await stranger.locator("summary").first().click();
+    await expect(stranger.getByRole("button", { name: "Одобрить" })).toHaveCount(0);
+    await expect(stranger).toContainText("Этот чек некому записать.");
     await decide(stranger, "Заблокировать отправителя", "Отправитель заблокирован");
     await expect(stranger).toContainText("Блокировка до");
     await decide(stranger, "Снять блокировку", "Блокировка снята");

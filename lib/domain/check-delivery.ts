@@ -1,6 +1,10 @@
 import type { CheckDeliveryItem, CheckGuardEvent, IncidentGroup } from "../../contracts/check-delivery";
 import { asNumber, asRecord, asText, asTexts } from "../parse";
 
+/** Said beside a check whose sender has no employee card, and by the server to whoever approves it all the same. */
+export const NOBODYS_CHECK =
+  "Этот чек некому записать. Если знаешь, кто его пробил, внеси его кнопкой «Внести чек», а этот отклони.";
+
 export function parseDeliveryItem(item: Record<string, unknown>): CheckDeliveryItem {
   return {
     id: asNumber(item.id),

@@ -1,4 +1,4 @@
-import type { GalleryWorkflow } from "../../contracts/galleries";
+import type { GalleryWorkflow, PhotoStatus } from "../../contracts/galleries";
 import type { Tone } from "../screen/look/tone";
 
 export const WORKFLOWS: Readonly<Record<GalleryWorkflow, readonly [label: string, tone: Tone]>> = {
@@ -7,4 +7,13 @@ export const WORKFLOWS: Readonly<Record<GalleryWorkflow, readonly [label: string
   changes: ["Требует правок", "warn"],
   ready: ["Готова", "good"],
   done: ["Завершена", "good"],
+};
+
+export const PHOTO_STATUSES: Readonly<Record<PhotoStatus, readonly [label: string, tone: Tone]>> = {
+  "": ["Без статуса", "muted"],
+  selected: ["Выбран", "info"],
+  retouch: ["На ретушь", "warn"],
+  reshoot: ["Переснять", "copper"],
+  rejected: ["Брак", "bad"],
+  ready: ["Готов", "good"],
 };

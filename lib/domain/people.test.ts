@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { firstNameOf, initialsOf, shortFio } from "./people";
+import { firstNameOf, initialsOf, shortNamesAmong } from "./people";
 
 test.each([
   [" марья  ёлкина петровна", "МЁ", "марья Ё.П."],
@@ -7,7 +7,19 @@ test.each([
   ["   ", "", ""],
   [undefined, "", ""],
 ])("%s", (name, initials, short) => {
-  expect([initialsOf(name), shortFio(name)]).toEqual([initials, short]);
+  expect([initialsOf(name), shortNamesAmong([name])(name)]).toEqual([initials, short]);
+});
+
+test("two people of one short name get as many letters as tell them apart", () => {
+  const names = ["Алина Мухина", "Алина Мунина", "Алина Белова", "Юдин Глеб", "Юдин Глебан", "Алина Мухина"];
+  expect(names.map(shortNamesAmong(names))).toEqual([
+    "Алина Мух.",
+    "Алина Мун.",
+    "Алина Б.",
+    "Юдин Глеб",
+    "Юдин Глеба.",
+    "Алина Мух.",
+  ]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
+import { once } from "../once";
 import { storedText } from "../text";
 
 type Name = string | null | undefined;
@@ -35,9 +36,35 @@ export function initialsOf(name: Name): string {
 }
 
 /** «Ветрова А.С.», for narrow cards. */
-export function shortFio(name: Name): string {
+function shortFio(name: Name, letters = 1): string {
   const [surname = "", ...rest] = wordsOf(name);
-  return `${surname} ${rest.map((word) => `${initial(word)}.`).join("")}`.trim();
+  const short = (word: string) => {
+    const isWhole = letters > 1 && word.length <= letters;
+    return isWhole ? word : `${initial(word)}${word.slice(1, letters)}.`;
+  };
+  return `${surname} ${rest.map(short).join("")}`.trim();
+}
+
+/** The short names of those who are seen together, which tell them apart: «Алина Му.» beside «Алина Ма.». */
+export function shortNamesAmong(people: Iterable<Name>): (name: Name) => string {
+  const all = [...new Set([...people].map((name) => wordsOf(name).join(" ")))];
+  const shorts = all.map((name) => ({ name, short: shortFio(name) }));
+  return (name) => {
+    const own = wordsOf(name).join(" ");
+    const others = shorts.filter((other) => other.short === shortFio(own) && other.name !== own);
+    let letters = 1;
+    const isShared = ({ name: other }: { name: string }) =>
+      shortFio(other, letters).replaceAll(".", "") === shortFio(own, letters).replaceAll(".", "");
+    while (letters < own.length && others.some(isShared)) letters += 1;
+    return shortFio(own, letters);
+  };
+}
+
+const collator = once(() => new Intl.Collator("ru"));
+
+/** As people are looked for in a choice. */
+export function byName<Person>(people: readonly Person[], nameOf: (person: Person) => string): Person[] {
+  return people.toSorted((one, other) => collator().compare(nameOf(one), nameOf(other)));
 }
 
 /** The team writes the surname first. Two words are the other way round only when the second alone ends like one. */

@@ -16,7 +16,8 @@ function asksForSearch({ code, ctrlKey, metaKey }: KeyboardEvent): boolean {
 }
 
 export interface LongList {
-  shown<Row>(rows: readonly Row[]): readonly Row[];
+  /** A row that is needed, such as one that is open, is drawn with all before it. */
+  shown<Row>(rows: readonly Row[], isNeeded?: (row: Row) => boolean): readonly Row[];
   /** After painting: what is left, and the last row that was drawn, in each form of the list. */
   follow<Row>(rows: readonly Row[], nameOf: (row: Row) => string, ...last: (Element | null | undefined)[]): void;
   /** Another list begins at its top. */
@@ -40,7 +41,7 @@ export function createLongList(
 ): LongList {
   let drawn = first;
   let left = 0;
-  const names = page.appendChild(document.createElement("div"));
+  const names = document.createElement("div");
   names.style.display = "contents";
 
   function draw(count: number): void {
@@ -60,12 +61,17 @@ export function createLongList(
   names.addEventListener("beforematch", drawAll);
 
   return {
-    shown: (rows) => rows.slice(0, drawn),
+    shown(rows, isNeeded = () => false) {
+      drawn = Math.max(drawn, rows.findLastIndex(isNeeded) + 1);
+      return rows.slice(0, drawn);
+    },
     follow(rows, nameOf, ...last) {
       const others = rows.slice(drawn);
       left = others.length;
       ends.disconnect();
       if (left > 0) for (const row of last) if (row) ends.observe(row);
+      // Whoever paints the page itself has taken them out.
+      if (names.parentElement !== page) page.append(names);
       const text = others.map(nameOf).join(" · ");
       patch(names, html`${left > 0 && html`<p hidden="until-found" data-i18n-skip>${text}</p>`}`);
     },

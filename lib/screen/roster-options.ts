@@ -3,6 +3,7 @@ import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { Html } from "../../contracts/html";
 import { html } from "../dom/html";
 import { nameKey } from "../domain/checks";
+import { byName } from "../domain/people";
 import { isWorking } from "../domain/roster";
 
 /** Drops empty texts and repeats in another letter case; the first spelling wins. */
@@ -16,9 +17,10 @@ export function distinctBy<Entry>(entries: readonly Entry[], textOf: (entry: Ent
 
 /** A person can be picked by name, Telegram handle or phone: the last two tell namesakes apart. */
 export function employeeOptionsHtml(roster: readonly EmployeeRosterEntry[]): Html {
-  const choices = roster
-    .filter((employee) => isWorking(employee) && employee.full_name)
-    .flatMap(({ full_name: name, telegram, phone }) => [name, telegram, phone].map((value) => ({ value, name })));
+  const team = roster.filter((employee) => isWorking(employee) && employee.full_name);
+  const choices = byName(team, ({ full_name }) => full_name).flatMap(({ full_name: name, telegram, phone }) =>
+    [name, telegram, phone].map((value) => ({ value, name })),
+  );
   return html`${distinctBy(choices, (choice) => choice.value).map(
     ({ value, name }) => html`<option value="${value}" label="${name}"></option>`,
   )}`;

@@ -1,4 +1,5 @@
 // In «Команда и доступы»: the cities that somebody has until a date.
+
 import type { AccessDelegation, AccessDelegationsReply } from "../../contracts/account-access";
 import type { GrantsRead } from "../../contracts/globals/settings";
 import type { Html } from "../../contracts/html";
@@ -11,6 +12,7 @@ import { patch } from "../../lib/dom/patch";
 import { dayAndMonth } from "../../lib/domain/calendar";
 import { cityDot } from "../../lib/domain/city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { byName } from "../../lib/domain/people";
 import { globals } from "../../lib/globals";
 import { asRecords, withTextIds } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
@@ -112,7 +114,7 @@ export default defineEntry({
 
     const dialog = createFormDialog(host, elements.accessDelegationDialog, {
       fill(data: Delegations) {
-        const people = data.people.map(
+        const people = byName(data.people, ({ fullName }) => fullName).map(
           ({ targetRef, fullName }) => html`<option value="${targetRef}" data-i18n-skip>${fullName}</option>`,
         );
         paint(fieldOf(form, "targetRef"), html`<option value="">Выбери человека</option>${people}`);

@@ -1,8 +1,10 @@
 // Where new files go: the form of the classic view.
+
 import type { Host } from "../../contracts/host";
 import type { ElementsOf } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { byName } from "../../lib/domain/people";
 import { withQuery } from "../../lib/net/api";
 import { asRecords, asText } from "../../lib/parse";
 import { createRead } from "../../lib/screen/read";
@@ -63,7 +65,7 @@ export function createTarget(host: Host, view: View, elements: Elements) {
   }
 
   function paintEmployees(): void {
-    const people = (employees.data ?? []).map(
+    const people = byName(employees.data ?? [], ({ name }) => name).map(
       ({ id, name }) => html`<option value="${id}" data-key="${id}" data-i18n-skip>${name}</option>`,
     );
     patch(docsEmployeeSelect, html`${optionHtml("", emptyChoice())}${people}`);

@@ -42,12 +42,16 @@ test("a pasted picture is among the files, and a copy of it opens without a netw
   at(DIALOG)?.dispatchEvent(new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData }));
   await expect.poll(() => textOf("#invFilesCount")).toBe("1 из 50");
   expect((await stock.only(CAMERA)).filesCount).toBe(1);
+  const tools = () =>
+    [...document.querySelectorAll(`${DIALOG} .inv-photos button`)].slice(1).map(({ ariaLabel }) => ariaLabel);
+  expect(tools()).toEqual(["Сохранить офлайн", "Удалить файл"]);
   click(`${DIALOG} [data-inv-file-save]`);
   await expect.poll(() => toasts.at(-1)).toBe("Файл сохранён офлайн");
+  expect(tools()).toEqual(["Открыть офлайн", "Удалить копию", "Удалить файл"]);
   click("[data-inv-files-close]");
   setOnline(false);
   open();
-  await expect.poll(() => at(`${DIALOG} [data-inv-file-view]`)).not.toBe(null);
+  await expect.poll(() => at(`${DIALOG} [data-inv-file-forget]`)).not.toBe(null);
   click(`${DIALOG} [data-inv-file-view]`);
   await expect.poll(() => at<HTMLImageElement>("#invFilesOfflineView img")?.naturalWidth).toBe(8);
 });

@@ -34,4 +34,6 @@ export interface WeekView {
   /** Those of a day that are drawn: a busy day goes on far below the window. */
   shown(entries: readonly ShiftSlot[]): readonly ShiftSlot[];
   employeeOf(name: string): EmployeeRosterEntry | undefined;
+  /** Of nobody else who is booked or in the team. */
+  shortName(name: string): string;
 }

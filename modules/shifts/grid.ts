@@ -9,6 +9,7 @@ import { patch } from "../../lib/dom/patch";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { isIsoDate } from "../../lib/domain/dates";
+import { shortNamesAmong } from "../../lib/domain/people";
 import { datesOfWeek } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
@@ -80,6 +81,10 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       waiting: board.writes.waitingSlotIds(),
       shown: lines.shown,
       employeeOf: (name) => people.get(nameKey(name)),
+      shortName: shortNamesAmong([
+        ...week.slots.map(({ name }) => name),
+        ...board.roster().map((each) => each.full_name),
+      ]),
     };
   }
 

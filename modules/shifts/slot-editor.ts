@@ -6,6 +6,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { cityFacts } from "../../lib/domain/city";
+import { byName } from "../../lib/domain/people";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
 import { employeesCalled, onlyOneCalled } from "../../lib/domain/roster";
 import { employeeBooked, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
@@ -307,7 +308,8 @@ export function createSlotEditor(board: Board) {
     },
     close: dialog.close,
     paint(): void {
-      const names = board.roster().filter(({ status }) => status !== "fired");
+      const team = board.roster().filter(({ status }) => status !== "fired");
+      const names = byName(team, ({ full_name }) => full_name);
       paint(
         elements.shiftSlotNames,
         html`${names.map(({ full_name }) => html`<option value="${full_name}"></option>`)}`,

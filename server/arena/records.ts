@@ -4,7 +4,7 @@ import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
-import type { Actor, City, World } from "../ground/world";
+import { type Actor, type City, timestamp, type World } from "../ground/world";
 import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Practice, type Side } from "./duel";
 import { seededDuels } from "./seed";
 
@@ -55,6 +55,12 @@ export function duelById(world: World, id: unknown, fits: (duel: Duel) => boolea
   return duel;
 }
 
+/** As the log tells it. */
+const windowFields = (window: Duel["window"]) => ({
+  from: window ? timestamp(window.from) : null,
+  to: window ? timestamp(window.to) : null,
+});
+
 /** A duel as plain data, for the audit log and the backup. */
 export function duelFacts({ id, kind, status, sides, window, endedAt, winnerKey, cancelReason, conditions }: Duel) {
   const { stakeAmount, ...terms } = conditions;
@@ -85,12 +91,12 @@ export const duelTrail = auditTrail<Duel>({
   entity: "duel",
   right: isManagement,
   describe(duel) {
-    const { id, ...fields } = duelFacts(duel);
+    const { id, window: _window, ...fields } = duelFacts(duel);
     const { city, date } = duel.sides[0];
     return {
       id,
       city,
-      fields,
+      fields: { ...fields, ...windowFields(duel.window) },
       target: { route: "duels", businessDate: date, recordLabel: namesIn(duel) },
       detail: { currency: currencyOf(duel) },
     };
@@ -103,7 +109,7 @@ export const practiceTrail = auditTrail<Practice>({
   describe: ({ id, city, date, status, players, window }) => ({
     id,
     city,
-    fields: { status, players, window: window ?? null },
+    fields: { status, players, ...windowFields(window) },
     target: { route: "duels", businessDate: date, recordLabel: players.map(({ name }) => name).join(" · ") },
   }),
 });

@@ -227,6 +227,12 @@ test("the bonus of somebody who moved before their day was closed is decided by 
   const { fullName = "", level = "", status = "" } = city.employees[0] ?? {};
   const card = { id, full_name: fullName, level_code: level, status, city: "primorsk" };
   expect((await owner.post("/api/employees", card)).status).toBe(200);
+  const offers = () => bonusesOf(cityByCode(server.world, "primorsk")).filter(({ employeeId }) => employeeId === id);
+  expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
+  expect(offers()).toHaveLength(1);
+  // The day that brought it is being corrected, though in another city.
+  await post("/api/work-day/reopen", { date, reason: "проверка" });
+  expect(offers()).toEqual([]);
   expect((await post("/api/work-day/commit", { date, status: "closed" })).status).toBe(200);
 
   server.account("admin").cities = ["primorsk"];

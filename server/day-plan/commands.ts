@@ -7,6 +7,7 @@ import { readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { intentUnder, keepReply, knownReply } from "../ground/idempotency";
 import { demand, isManagement } from "../ground/rights";
+import { cardOfPerson } from "../ground/world";
 import { demandOpen } from "../workday/days";
 import { contentHash, withdrawOutdatedApproval } from "./approval";
 import { demandPlanUnchanged, demandRowUnchanged, demandTargetUnchanged, revisionConflict } from "./guards";
@@ -40,10 +41,14 @@ const planTrail = auditTrail<PlannedDay>({
       planMinor: cityTargetMinor(day),
       firstDay: plan.firstDay ?? null,
       approved: plan.approval?.contentSha256 !== undefined,
-      roster: plan.rows.map(({ source, ...row }) => ({ ...row, name: nameOfRow(city, row) })),
+      roster: plan.rows.map(({ source, ...row }) => ({
+        ...row,
+        name: nameOfRow(city, row),
+        mentor: cardOfPerson(city, row.mentorId)?.fullName ?? "",
+      })),
     },
     target: { route: "today", businessDate: plan.date, businessDayId: day.id },
-    detail: { currency: city.currencyCode },
+    detail: { currency: city.currencyCode, date: plan.date },
   }),
 });
 

@@ -2,9 +2,11 @@
 import type { MergeConflict, MergePreview } from "../../contracts/duplicates";
 import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
+import { everyFieldOf } from "../../lib/every-field";
 import { sha256Of } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import { removeWhere } from "../ground/records";
+import type { Employee } from "../ground/world";
 import { divideSharedPayouts } from "../payroll/namesakes";
 import { followPerson } from "../shifts/bookings";
 import { setAccess } from "../team/access";
@@ -15,18 +17,11 @@ import { bindTypedName } from "../team/names";
 import { distinct, haveSeveralOwners, phoneOf, shareContacts } from "./groups";
 import { gamificationPlan } from "./progress";
 
-/** What the main card takes from a duplicate where it has none of its own. */
-const FILLED = [
-  "level",
-  "phone",
-  "telegram",
-  "camera",
-  "hiredAt",
-  "birthDate",
-  "docExpiry",
-  "vkUserId",
-  "photo",
-] as const;
+/** What the main card takes from a duplicate where it has none of its own, and what is decided otherwise. */
+const [FILLED] = everyFieldOf<Employee>()([
+  ["level", "phone", "telegram", "camera", "hiredAt", "birthDate", "docExpiry", "vkUserId", "photo"],
+  ["id", "fullName", "status", "finishesIn"],
+]);
 
 function personConflicts(cards: readonly Card[], isOnePerson: boolean): MergeConflict[] {
   const conflicts = {

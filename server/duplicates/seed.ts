@@ -1,5 +1,5 @@
 // The second city's duplicates: a pair that can be merged, one that cannot, and a twin of another city's card.
-import type { City, CitySeed, Employee } from "../ground/world";
+import { BLANK_CARD, type City, type CitySeed, type Employee } from "../ground/world";
 import { daysBack } from "../seed/history";
 import type { Day } from "../workday/records";
 
@@ -7,18 +7,18 @@ import type { Day } from "../workday/records";
 const ON_SECOND_CARD = { fromDaysBack: 80, toDaysBack: 62 };
 const TWIN_PLACE = 10;
 
-const BARE = { telegram: "", camera: "", hiredAt: "", birthDate: "", docExpiry: "" };
-
 /** Somebody typed the surname first. */
 export function secondCardOf(cityId: string, [first]: readonly Employee[]): Employee | undefined {
-  return first && { ...first, ...BARE, id: `${cityId}91`, fullName: first.fullName.split(" ").reverse().join(" ") };
+  return (
+    first && { ...first, ...BLANK_CARD, id: `${cityId}91`, fullName: first.fullName.split(" ").reverse().join(" ") }
+  );
 }
 
 export function withDuplicates({ secondCard }: CitySeed, cards: Employee[], home: City | undefined): Employee[] {
   const [sharer, twin] = [cards[1], home?.employees[TWIN_PLACE]];
   if (!secondCard || !sharer || !twin) return cards;
   const further = (step: number, { fullName, phone }: Pick<Employee, "fullName" | "phone">): Employee => {
-    return { ...BARE, id: String(Number(secondCard.id) + step), fullName, phone, level: "N", status: "paused" };
+    return { ...BLANK_CARD, id: String(Number(secondCard.id) + step), fullName, phone, level: "N", status: "paused" };
   };
   // One phone, but each has confirmed a VK account of their own.
   sharer.vkUserId = 550_000_001;

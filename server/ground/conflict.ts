@@ -53,13 +53,10 @@ export function movedFields(events: readonly AuditEvent[], call: Call): MovedFie
   if (!last?.after || isAsSeen(last.after)) return [];
   const { before } = events.findLast((event) => isAsSeen(event.before)) ?? last;
   if (!before) return [];
-  const { action, city, after } = last;
-  const diff = readyRows(
-    before,
-    after,
-    call.world.cities.find(({ code }) => code === city),
-  );
-  const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, call.world.cities);
+  const { action, entity, city, after } = last;
+  const { cities } = call.world;
+  const diff = readyRows(before, after, { entity, city: cities.find(({ code }) => code === city), cities });
+  const rows = changeRows({ action, city, detail: { before, after }, presentation: { diff } }, cities);
   // The last change is what has stopped the caller, so its fields come first.
   const isOlder = ({ key }: ChangeRow) => isCanonicallyEqual(last.before?.[key] ?? null, after[key] ?? null);
   return rows

@@ -102,6 +102,15 @@ export interface Employee {
   photo?: { type: string; content: Uint8Array<ArrayBuffer>; version: number };
 }
 
+/** The fields that a card may leave empty: also those that are younger than a card which the disk has kept. */
+export const BLANK_CARD = {
+  telegram: "",
+  camera: "",
+  hiredAt: "",
+  birthDate: "",
+  docExpiry: "",
+} satisfies Partial<Employee>;
+
 /** What a city's records are made from when they are first asked for. */
 export interface CitySeed {
   /** The city's place in the network; the default city has 0. */

@@ -63,7 +63,7 @@ export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
 /** For a record without a name of its own. Its id tells nobody anything. */
 function recordNameOf(event: LoggedEvent, city: City | undefined): string {
   const { amountMinor, start_time, end_time } = event.after ?? event.before ?? {};
-  if (event.entity === "photo_check" && amountMinor) return `Чек ${valueText("amountMinor", amountMinor, city)}`;
+  if (event.entity === "photo_check" && amountMinor) return `Чек ${valueText("amountMinor", amountMinor, { city })}`;
   if (event.entity === "work_shift" && start_time && end_time) return `Выход ${start_time}–${end_time}`;
   return event.target.employeeName ?? entityLabel(event.entity);
 }
@@ -85,7 +85,7 @@ export function eventView(
 ): AuditEvent {
   const { id, ts, action, entity, entityId, city, actor, source, before, after, reason, proof } = event;
   const place = cityOf(world, event);
-  const diff = readyRows(before, after, place);
+  const diff = readyRows(before, after, { entity, city: place, cities: world.cities });
   const target = targetOf(event);
   return {
     id,

@@ -40,7 +40,7 @@ function textOf(world: World, event: AuditEvent): string {
   const city = cityOf(world, event);
   const changes = changedFields(before, after).flatMap((key) => {
     const sums = [before?.[key], after?.[key]].map((value) => {
-      const text = valueText(key, value, city);
+      const text = valueText(key, value, { entity, city, cities: world.cities });
       // «5000» and «5 000» are both typed.
       return `${text} ${text.replace(/(\d)\s(?=\d)/g, "$1")}`;
     });

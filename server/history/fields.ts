@@ -1,15 +1,26 @@
 // Words for the fields that the client has none for: their rows travel ready to be shown.
 import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { MODULE_KINDS } from "../../lib/domain/academy";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
+import { ADDON_CATEGORY_LABELS } from "../../lib/domain/addon-catalogue";
+import type { AuditEntity } from "../../lib/domain/audit/actions";
 import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
+import { monthLabelRu, WEEKDAYS_SHORT } from "../../lib/domain/calendar";
 import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
+import { DDBT_TITLES } from "../../lib/domain/debts";
+import { DUEL_STATUS_LABELS, PRACTICE_STATUS_LABELS } from "../../lib/domain/duels";
+import { AUTUMN_DAYS, AUTUMN_STATUS_LABELS } from "../../lib/domain/employees";
+import { PHOTO_STATUSES, WORKFLOWS } from "../../lib/domain/gallery-workflows";
 import { formatAmount } from "../../lib/domain/money";
+import { POST_STATUS_META } from "../../lib/domain/post-statuses";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
+import { REQUESTED, SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
-import { isRecord } from "../../lib/parse";
+import { TASK_PRIORITIES, TASK_STATUSES } from "../../lib/domain/task-words";
+import { asRecord, isRecord } from "../../lib/parse";
 import type { Body } from "../ground/http";
 import type { City } from "../ground/world";
 
@@ -26,10 +37,52 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   ),
 };
 
+type Words = Readonly<Record<string, string>>;
+
+const labelsOf = (table: Readonly<Record<string, { label: string } | readonly [label: string, ...unknown[]]>>): Words =>
+  Object.fromEntries(Object.entries(table).map(([code, word]) => [code, "label" in word ? word.label : word[0]]));
+
 /** Of a candidate or a meeting with one. */
-const HIRING_STATUSES = Object.fromEntries(
-  Object.entries({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES }).map(([code, { label }]) => [code, label]),
-);
+const HIRING_STATUSES = labelsOf({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES });
+
+const DUEL_KINDS: Words = {
+  photo_pair: "Заруба фотографов",
+  photo_group: "Заруба фотографов",
+  city_pair: "Городская заруба",
+  city_group: "Городская заруба",
+};
+
+/** What a record's own screen calls its codes: a duel that is "pending" waits for no approval. */
+const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = {
+  academy: { kind: labelsOf(MODULE_KINDS) },
+  addon_product: { category: ADDON_CATEGORY_LABELS },
+  arena_practice: { status: PRACTICE_STATUS_LABELS },
+  autumn_status: { status: AUTUMN_STATUS_LABELS },
+  availability: { status: { available: "Доступен", unavailable: "Занят" } },
+  duel: { status: DUEL_STATUS_LABELS, kind: DUEL_KINDS },
+  duel_season: { status: { draft: "Черновик", active: "Идёт", finished: "Завершён", archived: "В архиве" } },
+  duel_template: { kind: DUEL_KINDS },
+  gallery: { workflowStatus: labelsOf(WORKFLOWS) },
+  gallery_photo: { status: labelsOf(PHOTO_STATUSES) },
+  interview: { status: HIRING_STATUSES },
+  lead: { status: HIRING_STATUSES },
+  post: { status: labelsOf(POST_STATUS_META) },
+  shift_slot: { status: { ...labelsOf(SHIFT_STATUS_MAP), [REQUESTED]: "Заявка фотографа" } },
+  task: { status: labelsOf(TASK_STATUSES), priority: TASK_PRIORITIES },
+  task_recurring: { priority: TASK_PRIORITIES },
+};
+
+/** Whose words and whose money a value is told in. */
+interface Telling {
+  entity?: string;
+  city?: City;
+  /** Of the network: a person's rights name them by their codes. */
+  cities?: readonly City[];
+}
+
+function wordsFor(entity: string | undefined, key: string): Words | undefined {
+  return WORDS_OF[entity as AuditEntity]?.[key];
+}
 
 /** What a record holds for the system. Where a change of it matters to people, another field of the record tells it. */
 const OF_THE_SYSTEM = (
@@ -42,7 +95,7 @@ export function isForPeople(key: string): boolean {
 }
 
 /** Codes that would otherwise be shown as they are stored. */
-const VALUES: Readonly<Record<string, string>> = {
+const VALUES: Words = {
   ...HIRING_STATUSES,
   attended: "вышел",
   taken: "в работе",
@@ -65,7 +118,7 @@ const VALUES: Readonly<Record<string, string>> = {
 };
 
 /** The codes of one field, which elsewhere may be what somebody typed. */
-const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+const VALUES_OF: Readonly<Record<string, Words>> = {
   role: ROLE_LABELS,
   decision: { ...VALUES, approve: "одобрен", reject: "отклонён", ack: "разобрано" },
   verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
@@ -79,10 +132,17 @@ const VALUES_OF: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   format: { pair: "пара", group: "группа" },
   mode: { personal: "лично", workchats: "рабочие чаты" },
   qtype: { single: "один ответ", multi: "несколько ответов" },
+  availableDays: Object.fromEntries(AUTUMN_DAYS.map((day, place) => [day, WEEKDAYS_SHORT[place] ?? day])),
+  done: { 0: "нет", 1: "да" },
+  ledger: DDBT_TITLES,
+  outcome: { no_show: "не вышел", cancelled: "отменён", replaced: "заменён" },
+  riskLevel: { none: "нет", watch: "есть", high: "высокий" },
 };
 
 /** With seconds the server has stamped it. Without them somebody has typed it, by their city's clock. */
 const MOMENT = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d(\.\d+)?Z?)?$/;
+
+const hasWord = (key: string) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key);
 
 export function rowLabel(key: string): string {
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
@@ -90,6 +150,7 @@ export function rowLabel(key: string): string {
 
 function nameIn(value: unknown): string {
   if (!isRecord(value)) return String(value);
+  if (value.slotTime) return `${WEEKDAYS_SHORT[Number(value.weekday)]} ${value.slotTime}`;
   return String(value.name ?? value.title ?? value.label ?? value.text ?? value.location_name ?? "");
 }
 
@@ -101,25 +162,33 @@ function momentText(text: string, city?: City): string {
   return `${dottedDate(date)}, ${time}`;
 }
 
-export function valueText(key: string, value: unknown, city?: City): string {
+export function valueText(key: string, value: unknown, telling: Telling = {}): string {
+  const { entity, city, cities = [] } = telling;
   if (!isFilled(value)) return "—";
   if (/(Minor|_minor)$/.test(key)) {
     return formatAmount(Number(value) / 100, city?.currencyCode ?? "RUB", city?.locale ?? "ru-RU");
   }
-  if (key.endsWith("Pct")) {
-    // Only a city's own shares are kept as fractions.
-    const isFraction = Object.hasOwn(FIELD_LABELS, key) && Math.abs(Number(value)) <= 1;
+  if (/pct$/i.test(key)) {
+    // Only the shares of a city and of the owners are kept as fractions.
+    const isFraction = (key === "pct" || Object.hasOwn(FIELD_LABELS, key)) && Math.abs(Number(value)) <= 1;
     return `${Math.round(Number(value) * (isFraction ? 1000 : 10)) / 10}%`;
   }
   if (typeof value === "boolean") return value ? "да" : "нет";
+  const words = wordsFor(entity, key) ?? VALUES_OF[key];
   if (Array.isArray(value)) {
-    const names = value.map(nameIn);
+    const titles = key === "cities" ? Object.fromEntries(cities.map(({ code, title }) => [code, title])) : words;
+    const names = value.map(nameIn).map((name) => labelIn(titles ?? {}, name) ?? name);
     if (!value.length) return "пусто";
     return names.every(Boolean) && names.length <= MOST_NAMES ? names.join(", ") : `${value.length} знач.`;
   }
-  if (isRecord(value)) return nameIn(value) || "состав данных изменён";
+  if (isRecord(value)) {
+    const parts = Object.keys(value).filter((part) => isForPeople(part) && hasWord(part));
+    const told = parts.map((part) => valueText(part, value[part], telling)).join(", ");
+    return nameIn(value) || told || OTHER_DATA.afterText;
+  }
   const text = String(value);
-  const known = labelIn(VALUES_OF[key] ?? VALUES, text);
+  const known = labelIn(words ?? VALUES, text);
+  if (key === "month") return monthLabelRu(text);
   return known ?? (isCalendarDate(text) ? dottedDate(text) : momentText(text, city));
 }
 
@@ -141,33 +210,63 @@ export function changedFields(before: Body = {}, after: Body = {}): string[] {
   });
 }
 
+/** Whatever else has changed of it. */
+function isSameItem(one: unknown, other: unknown): boolean {
+  const name = nameIn(one);
+  if (!name) return isCanonicallyEqual(one, other);
+  return name === nameIn(other) && asRecord(one).id === asRecord(other).id;
+}
+
 function without(list: unknown, other: unknown): unknown {
   if (!Array.isArray(list) || !Array.isArray(other) || Math.max(list.length, other.length) <= MOST_NAMES) return list;
-  const own = list.filter((item) => !other.some((one) => isCanonicallyEqual(one, item)));
+  const own = list.filter((item) => !other.some((one) => isSameItem(one, item)));
   return own.length ? own : undefined;
 }
 
-const isOfHiring = (side?: Body) => Object.hasOwn(HIRING_STATUSES, String(side?.status));
+const recordsIn = (value: unknown): Body[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+/** Of each that stays in a list, what differs: «Анна Ветрова · Точка». */
+function rowsWithin(field: string, was: unknown, is: unknown, telling: Telling): AuditDiffRow[] {
+  const earlier = recordsIn(was);
+  return recordsIn(is).flatMap((item) => {
+    const name = nameIn(item);
+    const old = earlier.find((each) => isSameItem(each, item));
+    const changed = old ? changedFields(old, item).filter(hasWord) : [];
+    return changed.map((key) => ({
+      field: `${field}.${item.id ?? name}.${key}`,
+      label: `${name} · ${rowLabel(key)}`,
+      kind: "changed",
+      beforeText: valueText(key, old?.[key], telling),
+      afterText: valueText(key, item[key], telling),
+    }));
+  });
+}
 
 /** Nothing when the client's own words do for every field that matters. A change of other fields alone is still told. */
-export function readyRows(before: Body | undefined, after: Body | undefined, city?: City): AuditDiffRow[] | undefined {
+export function readyRows(
+  before: Body | undefined,
+  after: Body | undefined,
+  telling: Telling = {},
+): AuditDiffRow[] | undefined {
   const changed = changedFields(before, after);
-  const needsWords = (key: string) =>
-    Object.hasOwn(MORE_LABELS, key) || (key === "status" && (isOfHiring(before) || isOfHiring(after)));
-  const hasWords = (key: string) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key);
-  if (before && after && !changed.some(hasWords)) return [OTHER_DATA];
+  const needsWords = (key: string) => Object.hasOwn(MORE_LABELS, key) || wordsFor(telling.entity, key) !== undefined;
+  if (before && after && !changed.some(hasWord)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
-  const rows = changed.filter(hasWords).flatMap((field): AuditDiffRow[] => {
+  const rows = changed.filter(hasWord).flatMap((field): AuditDiffRow[] => {
     const [was, is] = [before?.[field], after?.[field]];
-    const old = before && valueText(field, without(was, is), city);
-    const next = after && valueText(field, without(is, was), city);
+    const old = before && valueText(field, without(was, is), telling);
+    const next = after && valueText(field, without(is, was), telling);
     // Of a record that is new or gone, what it was not says nothing.
     if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
+    const within = rowsWithin(field, was, is, telling);
+    if (old === next && within.length) return within;
     const [beforeText, afterText] =
       old === next ? [OTHER_DATA.beforeText, OTHER_DATA.afterText] : [old ?? "не было", next ?? "удалено"];
+    // Beside a bare code the client would take its own word for it.
+    const isWorded = wordsFor(telling.entity, field) !== undefined;
     const sides = { ...(before && { before: before[field] ?? null }), ...(after && { after: after[field] ?? null }) };
-    return [{ field, label: rowLabel(field), kind, ...sides, beforeText, afterText }];
+    return [{ field, label: rowLabel(field), kind, ...(!isWorded && sides), beforeText, afterText }, ...within];
   });
   return rows.slice(0, MOST_ROWS);
 }

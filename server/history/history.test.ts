@@ -6,9 +6,13 @@ import type { TaskListReply } from "../../contracts/tasks";
 import { shownEvents } from "../../lib/domain/audit/merge";
 import { severityOf } from "../../lib/domain/audit/rank";
 import { changeRows } from "../../lib/domain/audit/rows";
+import { addDaysIso } from "../../lib/domain/dates";
+import { planAt } from "../day-plan/plan.fixture";
 import { driveOf } from "../documents/records";
+import { TEST_DATE } from "../in-process";
 import { openWorkday } from "../workday/workday.fixture";
 import { readyRows } from "./fields";
+import { recordHistory } from "./seed";
 
 const ANNA = "Анна Ветрова";
 
@@ -145,6 +149,55 @@ test("what was changed a minute ago is told with its values, joined saves and th
   ]);
 });
 
+/** What is read where a value has no word. */
+const WORDLESS = /состав данных изменён|(статус|тип|категория) изменена?$|^[a-z]+_[a-z_]+$/;
+
+test("whatever was done is told in the words of its own screen, with what differs in a list", async () => {
+  const { server, feed } = await openHistory();
+  await recordHistory(server);
+  const [owner, photographer] = [server.api("owner"), server.api("photographer")];
+  const known = (await feed()).boundaryMaxId ?? 0;
+  const { tasks } = (await owner.get<TaskListReply>("/api/tasks")).body;
+  const task = tasks.find(({ status }) => status === "review");
+  await owner.post(`/api/tasks/${task?.id}/action`, { action: "done" });
+  const plan = planAt({ date: addDaysIso(TEST_DATE, 1) }, server);
+  await plan.patch(ANNA, { locationName: "Причал" });
+  const { galleries } = (await photographer.get<{ galleries: { id: string }[] }>("/api/my/galleries")).body;
+  await photographer.post(`/api/my/galleries/${galleries[0]?.id}/extend`);
+  const payIn = { mode: "add", month: "2026-07", partner: "owner", paid: 1000, comment: "" };
+  await owner.post("/api/dir-settlement", payIn);
+  const shares = [
+    ["owner", "Лерант", 0.5],
+    ["zorvik", "Зорвика", 0.5],
+  ].map(([key, label, pct]) => ({ key, label, pct }));
+  await owner.send("PUT", "/api/dir-config", { partners: shares });
+
+  const told = shownEvents((await feed("limit=200")).events).map((event) => ({
+    id: event.id,
+    action: event.action,
+    rows: changeRows(event, []).map(({ label, before, after }) => ({ label, before, after })),
+  }));
+  const wordless = told.flatMap(({ action, rows }) =>
+    rows
+      .filter(({ before, after }) => [before, after].some((text) => WORDLESS.test(text)))
+      .map((row) => ({ action, ...row })),
+  );
+  expect(wordless).toEqual([]);
+  const fresh = told.filter(({ id }) => id > known).toReversed();
+  expect(fresh.flatMap(({ rows }) => rows.map(({ label, before, after }) => `${label}: ${before} → ${after}`))).toEqual(
+    [
+      "Статус: На проверке → Выполнена",
+      `${ANNA} · Точка: Аллея мастеров → Причал`,
+      "Действует до: 19.07.2026, 17:42 → 21.07.2026, 17:42",
+      "Партнёр: не было → Лерант",
+      "Месяц: не было → Июль 2026",
+      "Сумма: не было → 1 000 ₽",
+      "Лерант · Доля: 60% → 50%",
+      "Зорвика · Доля: 40% → 50%",
+    ],
+  );
+});
+
 test("a change of fields that have no words is no old log", () => {
   expect(readyRows({ colour: "a1" }, { colour: "b2" })).toMatchObject([{ label: "Другие данные" }]);
 });
@@ -162,6 +215,6 @@ test("codes, moments and long lists are told as people say them", () => {
     ["по дням недели", "по дням месяца"],
     ["—", "20.07.2026, 10:30"],
     ["Лиды", "—"],
-    ["прежние", "состав данных изменён"],
+    ["0", "5"],
   ]);
 });

@@ -65,7 +65,7 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
   const review = reviewUnder(world, key);
   const shown = review && reviewView(world, review, status);
   const submission = review?.status === "submitted" ? review : review?.submission;
-  const diff = main && readyRows(before, after, city);
+  const diff = main && readyRows(before, after, { entity: main.entity, city, cities: world.cities });
   const passport = main && passportOf(main);
   return {
     id: key,

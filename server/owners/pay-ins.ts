@@ -1,4 +1,5 @@
 // Money handed to the owners. It changes no figure of the month itself, so a closed month takes it too.
+import type { DirectorPartner } from "../../contracts/director";
 import { ownersOf, type PayIn, payInsOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { paidTo, sharingOf } from "../director/settlement";
@@ -11,27 +12,35 @@ import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
-import { utcTime } from "../ground/world";
+import { utcTime, type World } from "../ground/world";
 import { demandAsShown, demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readVoiding } from "./rules";
+
+type FoundPayIn = { world: World; payIn: PayIn };
 
 const namedPayIn = namedRecord(payInsOf);
 const readComment = (value: unknown) => readText(value, "Комментарий", 500);
 
-const trail = auditTrail<PayIn>({
+/** Who has left the split since is still owed what they earned in a closed month. */
+function partnerOf(world: World, month: string, named: unknown): DirectorPartner | undefined {
+  const { partners, former = [] } = ownersOf(world);
+  return [...partners, ...former, ...sharingOf(world, month)].find(({ key }) => key === named);
+}
+
+const trail = auditTrail<FoundPayIn>({
   entity: "dir_settlement",
   right: readsDirectorBoard,
-  describe: ({ id, partner, month, amount, comment, receipt, voided }) => ({
-    id,
+  describe: ({ world, payIn }) => ({
+    id: payIn.id,
     city: null,
     fields: {
-      partner,
-      month,
-      amountMinor: amount * 100,
-      comment,
-      voided: Boolean(voided),
-      receipt: receipt ? fileFacts(receipt) : null,
+      partner: partnerOf(world, payIn.month, payIn.partner)?.label ?? "",
+      month: payIn.month,
+      amountMinor: payIn.amount * 100,
+      comment: payIn.comment,
+      voided: Boolean(payIn.voided),
+      receipt: payIn.receipt ? fileFacts(payIn.receipt) : null,
     },
-    target: { route: "dir", recordLabel: comment },
+    target: { route: "dir", recordLabel: payIn.comment },
   }),
 });
 
@@ -59,10 +68,7 @@ export const payInRoutes = [
       readChoice(input.mode, "Вид выплаты", ["add"]);
       const month = readMonth(input.month);
       demandMonthOfBooks(world, month);
-      // Who has left the split since is still owed what they earned in a closed month.
-      const { partners, former = [] } = ownersOf(world);
-      const known = [...partners, ...former, ...sharingOf(world, month)];
-      const partner = known.find(({ key }) => key === input.partner)?.key;
+      const partner = partnerOf(world, month, input.partner)?.key;
       if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
       const entered = {
         partner,
@@ -73,7 +79,7 @@ export const payInRoutes = [
       demandExpectedPaid(call, partner, month);
       const payIn = { ...entered, id: Number(newId(world)), by: account.fullName, at: world.now(), changes: [] };
       payInsOf(world).push(payIn);
-      trail.created(call, payIn, { action: "dir_settlement.set" });
+      trail.created(call, { world, payIn }, { action: "dir_settlement.set" });
       return { ok: true, auditId: payIn.id, paid: paidTo(partner, month, payInsOf(world)) };
     },
   }),
@@ -85,7 +91,11 @@ export const payInRoutes = [
       const next = { amount: readWhole(call.input.amount, "Сумма"), comment: readComment(call.input.comment) };
       const shown = { amount: beforeAmount, comment: beforeComment };
       demandAsShown(call.input, shown, next, trail.lastChange(call, record.id));
-      if (trail.changed(call, record, { action: "dir_settlement.set" }, () => Object.assign(record, next))) {
+      if (
+        trail.changed(call, { world: call.world, payIn: record }, { action: "dir_settlement.set" }, () =>
+          Object.assign(record, next),
+        )
+      ) {
         const made = { by: call.account.fullName, at: utcTime(call.world.now()) };
         record.changes.push({
           ...made,
@@ -105,7 +115,7 @@ export const payInRoutes = [
       demandAsShown(call.input, { amount: record.amount });
       const voided = readVoiding(call);
       const note = { action: "dir_settlement.delete", reason: voided.reason } as const;
-      trail.changed(call, record, note, () => Object.assign(record, { voided }));
+      trail.changed(call, { world: call.world, payIn: record }, note, () => Object.assign(record, { voided }));
       return { ok: true };
     },
   }),
@@ -124,7 +134,9 @@ export const payInRoutes = [
       demandNotVoided(record);
       demandSeenReceipt(call, record, upload);
       const receipt = storeFile(call.world, upload);
-      trail.changed(call, record, { action: "dir_settlement.receipt" }, () => Object.assign(record, { receipt }));
+      trail.changed(call, { world: call.world, payIn: record }, { action: "dir_settlement.receipt" }, () =>
+        Object.assign(record, { receipt }),
+      );
       return { ok: true };
     },
   }),

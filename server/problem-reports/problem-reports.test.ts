@@ -23,7 +23,7 @@ test("anybody may report a problem; it is stored with its pictures, and only who
 
   const heardBy = async (login: string) => {
     const { items } = (await api(login).get<NotificationsReply>("/api/notifications")).body;
-    return items.filter(({ kind }) => kind === "problem_report").map(({ title }) => title);
+    return items.filter(({ kind }) => kind === "problem_report").map(({ title, linkRoute }) => title + linkRoute);
   };
   expect(await heardBy("owner")).toContain("Проблема: Павел Демидов");
   expect(await heardBy("manager")).toEqual([]);

@@ -53,7 +53,8 @@ export const routes = [
         kind: "problem_report",
         values: { author: account.fullName, place: route, count: shots.length, text: message.slice(0, 300) },
         city: null,
-        route: "settings",
+        // No screen lists the reports.
+        route: "",
         audience: managesUsers,
       });
       return { ok: true };

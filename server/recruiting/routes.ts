@@ -1,4 +1,5 @@
 import type { RecruitingLead, RecruitingStats, RecruitingWorkspace } from "../../contracts/recruiting";
+import { inCallOrder } from "../../lib/domain/call-order";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { waPhone } from "../../lib/domain/phone";
 import { isStaff, noCity, visibleCities } from "../ground/rights";
@@ -76,7 +77,11 @@ export const routes = [
         cities: cities.map(({ code, title, timezone }) => ({ code, title, timezone })),
         datesByCity: Object.fromEntries(cities.map((city) => [city.code, datesOf(city)])),
         statsByCity: Object.fromEntries(cities.map((city) => [city.code, statsOf(city)])),
-        leads: cities.flatMap(leadsIn),
+        // The page shows them in this order. An hour that has come in one city may lie ahead in another.
+        leads: inCallOrder(
+          cities.flatMap(leadsIn),
+          ({ callbackAt, callbackDue }) => callbackAt && `${callbackDue ? 0 : 1} ${callbackAt}`,
+        ),
         interviews: cities.flatMap((city) => interviewsOf(city).map((record) => interviewCard({ city, record }))),
         duplicatePhones: duplicatePhones(cities),
       };

@@ -1,5 +1,5 @@
 import { hashPassword } from "../ground/passwords";
-import type { Account, City, Employee, World } from "../ground/world";
+import { type Account, BLANK_CARD, type City, type Employee, type World } from "../ground/world";
 import { type Random, randomFor } from "./random";
 
 /** Name, level, Telegram handle. The first nine work today; the rest are free. */
@@ -45,6 +45,7 @@ export function seedEmployees(city: Pick<City, "id" | "code">, count: number, is
   return people.map(([fullName, level, telegram], index) => {
     const id = Number(city.id) * 100 + index + 1;
     return {
+      ...BLANK_CARD,
       id: String(id),
       fullName,
       level,
@@ -52,9 +53,6 @@ export function seedEmployees(city: Pick<City, "id" | "code">, count: number, is
       telegram,
       camera: random.pick(CAMERAS),
       status: index === (known.length || count) - 1 ? "fired" : "active",
-      hiredAt: "",
-      birthDate: "",
-      docExpiry: "",
     };
   });
 }

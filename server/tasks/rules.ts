@@ -1,4 +1,5 @@
 import type { TaskRecurringRule, TaskRuleReply } from "../../contracts/tasks";
+import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
@@ -25,7 +26,15 @@ const trail = auditTrail<Rule>({
   entity: "task_recurring",
   right: isManagement,
   describe({ id, city, author: _author, nextDate: _next, madeFor: _made, revision: _revision, ...fields }) {
-    return { id, city, fields: { ...fields, city: city.code }, target: { route: "tasks", recordLabel: fields.title } };
+    const assignee = city.employees.find((employee) => employee.id === fields.employeeId)?.fullName ?? "";
+    const isWeekly = fields.schedule_kind === "weekly";
+    const schedule_days = fields.schedule_days.map((day) => (isWeekly ? WEEKDAYS_SHORT[day - 1] : day));
+    return {
+      id,
+      city,
+      fields: { ...fields, schedule_days, assignee, city: city.code },
+      target: { route: "tasks", recordLabel: fields.title },
+    };
   },
 });
 

@@ -85,12 +85,18 @@ export const employeeTrail = auditTrail<Card>({
   entity: "employee",
   right: isManagement,
   describe(card) {
-    const { id, fullName, photo } = card.employee;
+    const { id, fullName, photo, vkUserId } = card.employee;
     const accessClosed = card.city.world.accounts.some((account) => account.employeeId === id && account.isClosed);
     return {
       id,
       city: card.city,
-      fields: { ...fieldsOf(card), homeCity: card.city.title, avatar_version: photo?.version ?? 0, accessClosed },
+      fields: {
+        ...fieldsOf(card),
+        vk: vkUserId ?? "",
+        homeCity: card.city.title,
+        avatar_version: photo?.version ?? 0,
+        accessClosed,
+      },
       target: { route: "team", employeeId: id, employeeName: fullName },
     };
   },

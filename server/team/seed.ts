@@ -1,7 +1,7 @@
 // The cards of a city at the start: those who have worked its history, and a few who have no shift yet.
 import type { EmployeeStatus } from "../../contracts/team";
 import { addDaysIso } from "../../lib/domain/dates";
-import type { CitySeed, Employee } from "../ground/world";
+import { BLANK_CARD, type CitySeed, type Employee } from "../ground/world";
 import { firstDayOf } from "../seed/history";
 import { randomFor } from "../seed/random";
 
@@ -35,7 +35,7 @@ function withoutShifts({ index, team, today }: CitySeed): Employee[] {
     const id = String(lastId + place + 1);
     const phone = status === "candidate" ? "" : `+7900555${id.padStart(4, "0")}`;
     const hiredAt = daysAgo === null ? "" : addDaysIso(today, -daysAgo);
-    return { id, fullName, level, status, phone, telegram: "", camera: "", hiredAt, birthDate: "", docExpiry: "" };
+    return { ...BLANK_CARD, id, fullName, level, status, phone, hiredAt };
   });
 }
 

@@ -207,6 +207,14 @@ test.each([
   expect((await openTeam().edit("Анна Ветрова", change)).status).toBe(status);
 });
 
+test("a page from before a field was there saves the card, and leaves that field alone", async () => {
+  const { card, edit } = openTeam();
+  const { doc_expiry, birth_date } = await card("Анна Ветрова");
+  await edit("Анна Ветрова", { telegram: "anna_new", doc_expiry: undefined, birth_date: undefined });
+  expect(doc_expiry).not.toBe("");
+  expect(await card("Анна Ветрова")).toMatchObject({ telegram: "anna_new", doc_expiry, birth_date });
+});
+
 test("the month's figures are the payroll's, list the idle, and are for those who see analytics", async () => {
   const { server, owner, payroll } = openTeam();
   const path = `/api/analytics/leaderboard?city=${HOME}&from=2026-06-01&to=2026-06-31`;

@@ -91,7 +91,8 @@ function move(card: Card, to: City): void {
 
 function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Card {
   const { employee } = card;
-  const next = readCardFields(call.input, employee);
+  // A page from before a release does not send the fields that are younger.
+  const next = readCardFields({ ...baselineOf(card).rows, ...call.input }, employee);
   const city = ownCity(call, call.input.city ?? card.city.code);
   // Whoever is still in an archived city can be moved on or let go, and nothing else.
   if (city !== card.city || next.status === "active") demandInUse(city);

@@ -1,4 +1,5 @@
 // Suspicious bot checks wait here, outside the money, until a manager decides.
+import { NOBODYS_CHECK } from "../../lib/domain/check-delivery";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { readReason, readWhole } from "../ground/fields";
@@ -6,7 +7,7 @@ import { type Body, Refusal } from "../ground/http";
 import { cityRecords, findInCities } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type City, timestamp } from "../ground/world";
+import { type Author, type City, cardOfPerson, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
 import { dayOf, momentOfEvent } from "./days";
 import type { GuardedCheck } from "./records";
@@ -36,8 +37,14 @@ const guardTrail = auditTrail<{ city: City; event: GuardedCheck }>({
   }),
 });
 
-function actionsFor({ canonicalCheckId }: GuardedCheck): string[] {
-  return [...(canonicalCheckId ? ["ack"] : ["approve", "reject"]), "block", "unblock"];
+/** Without a card there is nobody to pay: a check under the sender's own name would open a shift for a stranger. */
+function isNobodys(city: City, { employeeId }: GuardedCheck): boolean {
+  return !cardOfPerson(city, employeeId);
+}
+
+function actionsFor(city: City, event: GuardedCheck): string[] {
+  const decisions = isNobodys(city, event) ? ["reject"] : ["approve", "reject"];
+  return [...(event.canonicalCheckId ? ["ack"] : decisions), "block", "unblock"];
 }
 
 function blockSender(city: City, { identity: sender }: GuardedCheck, until: string): void {
@@ -47,7 +54,7 @@ function blockSender(city: City, { identity: sender }: GuardedCheck, until: stri
 }
 
 function approve(author: Author, city: City, event: GuardedCheck): void {
-  const sender = { employeeId: event.employeeId, fullName: event.employeeName || event.identityDisplay };
+  const sender = { employeeId: event.employeeId, fullName: event.employeeName };
   const day = dayOf(city, event.businessDate);
   const madeAt = momentOfEvent(day, event.sourceEventAt);
   event.canonicalCheckId = recordCheck(author, day, sender, event.amount, event.channel, madeAt).id;
@@ -57,7 +64,8 @@ function decide(author: Author, city: City, event: GuardedCheck, body: Body): vo
   const action = asText(body.action);
   if (event.decision?.action === action) return;
   if (event.decision) throw new Refusal(409, "По этому чеку уже принято решение");
-  if (!actionsFor(event).includes(action)) throw new Refusal(422, "Это действие недоступно для события");
+  if (action === "approve" && isNobodys(city, event)) throw new Refusal(422, NOBODYS_CHECK);
+  if (!actionsFor(city, event).includes(action)) throw new Refusal(422, "Это действие недоступно для события");
   const reason = readReason(body.reason, 1);
 
   guardTrail.changed(author, { city, event }, { action: `check_guard.${action}`, reason }, () => {
@@ -80,7 +88,7 @@ export const checkGuardRoutes = [
     reply({ account }, { city }) {
       const canAct = !account.rights.read_only_admin;
       const items = undecidedChecks(city).map((event) => {
-        return { ...event, amountRub: event.amount, canAct, availableActions: actionsFor(event) };
+        return { ...event, amountRub: event.amount, canAct, availableActions: actionsFor(city, event) };
       });
       return { ok: true, items, summary: { attention: items.length } };
     },

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { CheckDeliveryItem } from "../../contracts/check-delivery";
 import type { RosterEmployee } from "../../contracts/team";
+import { NOBODYS_CHECK } from "../../lib/domain/check-delivery";
 import { cityWallClock } from "../../lib/domain/dates";
 import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
@@ -122,6 +123,24 @@ test("a bot's check enters the money once, whichever way a manager lets it in", 
   }
   expect((await api.post("/api/check-guard/action", { ...guarded, action: "reject" })).status).toBe(409);
   expect((await checks()).total).toBe(total + 900 + 650 + 700);
+});
+
+test("a check whose sender has no employee card opens no shift, whoever asks for it", async () => {
+  const { api, read } = openWorkday({ city: "primorsk", login: "admin" });
+  const events = async () => (await api.get("/api/check-guard/events?city=primorsk")).body.items;
+  const stranger = {
+    eventKey: "primorsk:guard:3",
+    identityDisplay: "Гость 4417",
+    availableActions: ["reject", "block", "unblock"],
+  };
+  expect(await events()).toContainEqual(expect.objectContaining(stranger));
+  const before = await read();
+
+  const decide = (action: string) =>
+    api.post("/api/check-guard/action", { eventKey: stranger.eventKey, action, reason: "сверено" });
+  expect(await decide("approve")).toMatchObject({ status: 422, body: { error: NOBODYS_CHECK } });
+  expect(await read()).toEqual(before);
+  expect((await decide("reject")).status).toBe(200);
 });
 
 test.each(["16T08:00", "16T09:30", "16T13:00", "16T23:50", "17T00:10", "17T07:58"])(

@@ -9,7 +9,7 @@ import { notify, settleNotice } from "../ground/notifications";
 import { cityRecords, recordById } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import { type Author, type City, timestamp } from "../ground/world";
+import { type Author, type City, cardOfPerson, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
 import { dayOf, momentOfEvent, peekDay, runningDay } from "./days";
 import { deliveryFailed, deliveryKey } from "./notices";
@@ -51,7 +51,7 @@ const deliveryTrail = auditTrail<{ city: City; delivery: Delivery }>({
 function obstacle(delivery: Delivery, day: Day): string {
   if (delivery.checkId) return "Чек уже записан в CRM.";
   if (delivery.status === "resolved") return "Событие уже закрыто.";
-  if (!delivery.employeeId) return UNKNOWN_SENDER;
+  if (!cardOfPerson(day.city, delivery.employeeId)) return UNKNOWN_SENDER;
   return day.closedWith ? "Рабочий день уже закрыт." : "";
 }
 

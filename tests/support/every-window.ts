@@ -17,7 +17,7 @@ const CHOSEN = process.env.WINDOWS?.split(" ");
 const LAPTOPS = ["1280x720", "1366x768", "1440x900", "1536x864", "1920x1080"];
 const DEVICES = [
   { phone: false, windows: LAPTOPS.flatMap((size) => [size, `${size}-folded`]) },
-  { phone: true, windows: ["390x844", "844x390"] },
+  { phone: true, windows: ["390x844", "844x390", "768x1024"] },
 ];
 
 /** "Folded" is the sidebar. */

@@ -14,8 +14,7 @@ interface Sight {
 /** By screen and tab. Whatever money depends on belongs here. */
 export const LOOKED_FOR: Record<string, Sight | undefined> = {
   summary: {
-    // Sums of eight digits leave a smaller laptop no room for the comment.
-    roomier: { "(min-width: 1400px)": ".is-today .comment-edit" },
+    roomier: { "(min-width: 1101px)": ".is-today .comment-edit" },
     row: ".is-today",
     columns: ["Дата", "Оборот", "Чистая", "Регионал", "Отправка", "Отпр."],
   },
@@ -159,7 +158,7 @@ function findLowList(): string[] {
       const box = boxOf(element);
       return shows(element) && box.top < top && box.left < right && box.right > left;
     });
-  const isOfCharts = above("svg:not(.icon), .ranked").some((chart) => boxOf(chart).height > 100);
+  const isOfCharts = above("svg:not(.icon), .ranked, .hiring-funnel").some((chart) => boxOf(chart).height > 100);
   const fields = "input, select, textarea";
   const isForm = above(`:is(${fields}):is(.switch, [data-requires-write], [data-requires-write] *)`).length > 1;
   return isLow && !isOfCharts && !isForm ? [`the first ${kindOf(first)}`] : [];

@@ -1,4 +1,4 @@
-// How the labels of buttons begin that a test presses to see all that a screen has.
+// How the labels of buttons begin that a test presses to see all that a screen has. The first is a phone's «…».
 const USUAL =
   "Вид и действия|Выплатить|Добавить|Изменить|Исправить|Настроить|Нов|Подробности|Редактировать|Создать|Шаблон";
 const RARER =

@@ -222,7 +222,7 @@ test("on a phone «…» brings out what folds, and a field that is being emptie
   const { root, repaint } = mount(
     () => html`<section class="route-page">
       ${viewBarHtml({ start: "Июль", end: html`<button type="button" class="folds">Excel</button>`, hasMore: true })}
-      <label class="${search === "" && "folds"}">Город <input type="search" value="${search}"></label>
+      <label class="search ${search === "" && "folds"}">Город <input type="search" value="${search}"></label>
     </section>`,
   );
   const shown = () => ["button", "label"].filter((part) => root.querySelector(part)?.checkVisibility());
@@ -234,7 +234,7 @@ test("on a phone «…» brings out what folds, and a field that is being emptie
   repaint();
   await more.click();
   expect(shown()).toEqual(["label"]);
-  root.querySelector("input")?.focus();
+  await page.getByRole("searchbox").click();
   search = "";
   repaint();
   expect(shown()).toEqual(["label"]);

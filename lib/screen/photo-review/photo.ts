@@ -9,21 +9,12 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, marksHtml } from "../../dom/marks";
+import { PHOTO_STATUSES } from "../../domain/gallery-workflows";
 import { chipHtml } from "../look/controls";
-import type { Tone } from "../look/tone";
 import "./photo.css";
 
 /** Where a photo is shown from, or why it cannot be. */
 export type Source = { url: string } | { missing: string };
-
-export const PHOTO_STATUSES: Readonly<Record<PhotoStatus, readonly [label: string, tone: Tone]>> = {
-  "": ["Без статуса", "muted"],
-  selected: ["Выбран", "info"],
-  retouch: ["На ретушь", "warn"],
-  reshoot: ["Переснять", "copper"],
-  rejected: ["Брак", "bad"],
-  ready: ["Готов", "good"],
-};
 
 export const photoStatus = (status: string) => PHOTO_STATUSES[status as PhotoStatus] ?? PHOTO_STATUSES[""];
 

@@ -13,17 +13,33 @@ export type CopyAction = "save" | "open" | "remove";
 
 type Copied = Pick<AcademyLesson, "mediaOffline" | "mediaExternalOffline">;
 
+/** Files with a copy on this device, as it was found when their lesson came. */
+const kept = new WeakMap<LessonMediaManifest, Set<string>>();
+
+const filesOf = (manifest: LessonMediaManifest | undefined) => manifest?.files ?? [];
+
 /** The panels are drawn with the store in the page; a lesson without files needs none. */
 export async function loadCopyStore(lesson: Partial<AcademyLesson>): Promise<void> {
   const { mediaOffline, mediaExternalOffline, externalMedia } = lesson;
   if (!mediaOffline && !mediaExternalOffline && !externalMedia?.length) return;
   const store = await globals.academyMediaOffline().catch(() => undefined);
   store?.observeLesson(lesson);
+  for (const manifest of [mediaOffline, mediaExternalOffline]) {
+    if (!manifest || !store) continue;
+    const found = filesOf(manifest).map(async ({ key }) =>
+      (await store.has(manifest, key).catch(() => false)) ? [key] : [],
+    );
+    kept.set(manifest, new Set((await Promise.all(found)).flat()));
+  }
 }
 
-function fileHtml({ key, title, bytes }: LessonMediaFile, source: "local" | "external"): Html {
+function fileHtml({ key, title, bytes }: LessonMediaFile, source: "local" | "external", isKept: boolean): Html {
   const button = (action: CopyAction, label: string) =>
-    buttonHtml({ label, isSmall: true, marks: { [`data-acad-media-${action}`]: key } });
+    buttonHtml({
+      label,
+      isSmall: true,
+      marks: { [`data-acad-media-${action}`]: key, hidden: (action === "save") === isKept },
+    });
   return html`<div class="acad-copy" data-acad-media-source="${source}">
     <p><b>${typed(title)}</b><span class="amount">${` · ${Math.ceil(bytes / 1024)} КБ`}</span></p>
     <div class="toolbar">${button("save", "Сохранить на устройство")}${button("open", "Открыть сохранённое")}${button("remove", "Удалить копию")}</div>
@@ -43,7 +59,7 @@ function manifestHtml(manifest: LessonMediaManifest | undefined): Html | undefin
     return html`<p class="acad-copy" role="status">Откройте урок с интернетом, чтобы подтвердить срок и версию сохранённых файлов.</p>`;
   }
   if (manifest.files.length > MOST_FILES) return undefined;
-  return html`${manifest.files.map((file) => fileHtml(file, isExternal ? "external" : "local"))}`;
+  return html`${manifest.files.map((file) => fileHtml(file, isExternal ? "external" : "local", kept.get(manifest)?.has(file.key) === true))}`;
 }
 
 export function academyMediaOfflineHtml({ mediaOffline, mediaExternalOffline }: Copied): Html | undefined {
@@ -80,6 +96,17 @@ function show(copy: StoredFileHandle, viewer: HTMLElement): boolean {
   return true;
 }
 
+/** A copy can be opened or removed only where there is one. */
+function offer(panel: HTMLElement, manifest: LessonMediaManifest | undefined, key: string, isKept: boolean): void {
+  for (const button of panel.querySelectorAll("button"))
+    button.hidden = (button.dataset.acadMediaSave !== undefined) === isKept;
+  if (manifest)
+    kept.set(
+      manifest,
+      new Set([...(kept.get(manifest) ?? [])].filter((each) => each !== key).concat(isKept ? key : [])),
+    );
+}
+
 /** What a button of a panel does. The panel tells which of the lesson's two lists its file is in. */
 export async function academyMediaControl(
   lesson: Copied | undefined,
@@ -98,9 +125,11 @@ export async function academyMediaControl(
     if (!store) throw new Error("Сохранение медиа недоступно. Откройте урок с интернетом.");
     if (action === "save") {
       await store.save(manifest, key);
+      offer(panel, manifest, key, true);
       status.textContent = "Файл сохранён на устройстве для этой версии урока.";
     } else if (action === "remove") {
       await store.remove(manifest, key);
+      offer(panel, manifest, key, false);
       viewer.replaceChildren();
       status.textContent = "Местная копия удалена.";
     } else if (show(await store.open(manifest, key), viewer)) {

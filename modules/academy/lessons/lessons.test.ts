@@ -3,7 +3,7 @@ import type { AcademyLesson, AcademyOverview, LessonMediaItem } from "../../../c
 import type { AcademyMediaOffline, LessonMediaManifest } from "../../../contracts/stored-files";
 import { globals } from "../../../lib/globals";
 import { mountCabinet } from "../../portal/cabinet.fixture";
-import { academyMediaControl, academyMediaOfflineHtml } from "./copies";
+import { academyMediaControl, academyMediaOfflineHtml, loadCopyStore } from "./copies";
 import { academyModuleHtml, readingMinutes } from "./markup";
 import { academyMediaHtml, isWithoutMedia } from "./media";
 import { lessonTextHtml } from "./text";
@@ -156,6 +156,9 @@ test("a copy on the device is shown until its store takes it back", async () => 
   let isValid = true;
   const store = {
     manifest: (value: unknown) => value,
+    observeLesson: () => {},
+    has: async () => true,
+    remove: async () => ({ removed: true }),
     save: () => Promise.reject(new Error("Файл недоступен. Предыдущая копия сохранена.")),
     open: async () => ({
       url: "data:,",
@@ -169,13 +172,17 @@ test("a copy on the device is shown until its store takes it back", async () => 
   vi.stubGlobal("TarkelAcademyMediaOffline", store);
   vi.stubGlobal("academyMediaOffline", async () => store);
   onTestFinished(() => void vi.unstubAllGlobals());
+  await loadCopyStore({ mediaOffline });
   const place = drawn(academyMediaOfflineHtml({ mediaOffline }));
   document.body.append(place);
   onTestFinished(() => place.remove());
   const status = () => plain(place.querySelector("[role=status]")?.textContent);
   const viewer = place.querySelector("[data-acad-media-viewer]");
   const button = place.querySelector("button") as HTMLButtonElement;
+  const offered = () =>
+    [...place.querySelectorAll("button:not([hidden])")].map(({ textContent }) => plain(textContent));
 
+  expect(offered()).toEqual(["Открыть сохранённое", "Удалить копию"]);
   await academyMediaControl({ mediaOffline }, "0:url", "save", button);
   expect([status(), button.disabled]).toEqual(["Файл недоступен. Предыдущая копия сохранена.", false]);
   await academyMediaControl({ mediaOffline }, "0:url", "open", button);
@@ -185,6 +192,8 @@ test("a copy on the device is shown until its store takes it back", async () => 
   isValid = false;
   await academyMediaControl({ mediaOffline }, "0:url", "open", button);
   expect(viewer?.querySelector("img")).toBeNull();
+  await academyMediaControl({ mediaOffline }, "0:url", "remove", button);
+  expect(offered()).toEqual(["Сохранить на устройство"]);
 
   const lesson = { media: [], externalMedia: [], mediaOffline } as unknown as AcademyLesson;
   const { mediaOffline: _files, ...bare } = lesson;

@@ -3,12 +3,10 @@
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
-import { icon } from "../../../lib/dom/icon";
 import { citiesText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { asFigure, asNumber, asNumbers, asText } from "../../../lib/parse";
-import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
-import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { type Fact, factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml, noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
@@ -20,36 +18,68 @@ import { sourcesHtml } from "./sources";
 /** Rates are the server's own: without a base there is none. */
 const rateText = (rate: unknown) => `${asFigure(rate) ?? "—"}%`;
 
-function deltaHtml(current: unknown, previous: unknown): Html {
+/** The words stand once, and are heard with each figure. */
+function deltaHtml(current: unknown, previous: unknown, isFirst: boolean): Html {
   const [now, before] = [asFigure(current), asFigure(previous)];
   if (now === null || before === null) return html``;
   const change = now - before;
   const tone = change === 0 ? "muted" : change > 0 ? "good" : "bad";
-  return html`<b class="${toneClass(tone)}">${change > 0 && "+"}${formatNumber(change)}</b> <span>к прошлому периоду</span>`;
+  return html`<b class="${toneClass(tone)}">${change > 0 && "+"}${formatNumber(change)}</b> <span class="${!isFirst && "sr-only"}">к прошлому периоду</span>`;
 }
 
-function tilesHtml({ summary, compared, before, rates, hasManualMarks }: HiringReport): Html {
-  const tile = (caption: string, name: string, counter: keyof Counters, detail: string): Tile => ({
-    caption,
-    icon: name,
-    figure: asNumber(summary[counter]),
-    body: html`<span class="note">${detail}</span>`,
-    note: deltaHtml(compared[counter], before[counter]),
-  });
-  const marks = tile("Вышли · отметка", "user-check", "manualFirstExitAttended", "Ручная отметка, не факт смены");
+/** What has become of those of the stage before. */
+function lossesOf({ stages }: HiringReport, code: string): (string | false)[] {
+  const place = stages.findIndex((stage) => stage.code === code);
+  const [before, stage] = [stages[place - 1], stages[place]];
+  if (!before || !stage) return [];
+  const { count, ahead, unmarked } = asNumbers(stage, ["count", "ahead", "unmarked"]);
+  const lost = Math.max(0, asNumber(before.count) - count - ahead - unmarked);
+  return [
+    lost ? formatNumber(-lost) : "без потерь",
+    ahead > 0 && `ещё впереди ${ahead}`,
+    unmarked > 0 && `без исхода ${unmarked}`,
+  ];
+}
+
+/** The screen's picture: how many of the candidates have come how far. */
+function funnelHtml(report: HiringReport): Html {
+  const { summary, compared, before, rates, hasManualMarks, largestDrop } = report;
   const isMarked = hasManualMarks && hasMarks(summary);
   const fromLeads = asNumber(summary.fromLeads);
-  const candidates = `${fromLeads} ${pluralize(fromLeads, "лид", "лида", "лидов")} · ${asNumber(summary.directInterviews)} сразу на собес`;
-  return html`<div class="hiring-tiles">${stripHtml([
-    tile("Кандидаты", "users", "candidates", candidates),
-    tile("Собеседования", "calendar-check", "interviews", `${rateText(rates.candidateToInterviewPct)} кандидатов`),
-    tile("Пришли", "door-open", "showed", `${rateText(rates.showPct)} явка`),
-    tile("Наняты", "handshake", "hired", `${rateText(rates.hirePct)} от пришедших`),
-    { ...marks, ...(!isMarked && { figure: "—" }), note: isMarked && hasMarks(before) && marks.note },
-    tile("Фактический первый выход", "camera", "firstShift", "Принятая смена или чек · явная связь сотрудника"),
-    tile("Дошли до 5 смен", "trophy", "fiveShifts", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`),
-    tile("30 дней", "calendar-days", "retained30d", `${rateText(rates.retained30dPct)} зрелых когорт`),
-  ])}</div>`;
+  const origins = `${fromLeads} ${pluralize(fromLeads, "лид", "лида", "лидов")} · ${asNumber(summary.directInterviews)} сразу на собес`;
+  const steps: readonly [counter: keyof Counters, label: string, detail: string][] = [
+    ["candidates", "Кандидаты", origins],
+    ["interviews", "Собеседования", `${rateText(rates.candidateToInterviewPct)} кандидатов`],
+    ["showed", "Пришли", `${rateText(rates.showPct)} явка`],
+    ["hired", "Наняты", `${rateText(rates.hirePct)} от пришедших`],
+    ["manualFirstExitAttended", "Вышли · отметка", "Ручная отметка, не факт смены"],
+    ["firstShift", "Фактический первый выход", "Принятая смена или чек · явная связь сотрудника"],
+    ["fiveShifts", "Дошли до 5 смен", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`],
+    ["retained30d", "30 дней", `${rateText(rates.retained30dPct)} зрелых когорт`],
+  ];
+  const rows = steps.map(([counter, label, detail], place) => {
+    const isMark = counter === "manualFirstExitAttended";
+    const isKnown = !isMark || isMarked;
+    const value = isKnown ? asNumber(summary[counter]) : 0;
+    const isCompared = isKnown && (!isMark || hasMarks(before));
+    return html`<li data-key="${counter}">
+      <span>${label}</span>
+      ${meterHtml({ value, of: asNumber(summary.candidates), tone: isMark ? "muted" : "info", size: "thick" })}
+      <b class="figure">${isKnown ? value : "—"}</b>
+      <span class="note">${isCompared && deltaHtml(compared[counter], before[counter], place === 0)}</span>
+      <span class="note">${dotted([detail, ...lossesOf(report, counter)].filter(Boolean))}</span>
+    </li>`;
+  });
+  return panelHtml({
+    title: "Честная воронка",
+    icon: "funnel",
+    note: "конверсия между соседними этапами",
+    isWide: true,
+    body: html`<ol class="hiring-funnel">${rows}</ol>`,
+    foot:
+      largestDrop &&
+      html`<span>Главный провал: <b>${asText(largestDrop.fromLabel)} → ${asText(largestDrop.toLabel)}</b></span><b class="tone-bad">${formatNumber(-asNumber(largestDrop.lost))}</b>`,
+  });
 }
 
 function networkHtml({ cityCount, averages, rates }: HiringReport["network"]): Html | false {
@@ -85,7 +115,6 @@ function flowHtml({ summary, hasManualMarks }: HiringReport): Html {
     title: "Обычный Найм · текущие статусы",
     icon: "list-checks",
     note: "Реальные лиды и собеседования · люди по явным связям",
-    isWide: true,
     body: html`<div class="hiring-flow">
         ${group("Лиды", [
           fact("Новые", "leadNew"),
@@ -111,37 +140,6 @@ function flowHtml({ summary, hasManualMarks }: HiringReport): Html {
   });
 }
 
-function funnelHtml({ stages, largestDrop }: HiringReport): Html | false {
-  const rows = stages.map((stage, place) => {
-    const before = stages[place - 1];
-    const { count, ahead, unmarked } = asNumbers(stage, ["count", "ahead", "unmarked"]);
-    const lost = before ? Math.max(0, asNumber(before.count) - count - ahead - unmarked) : 0;
-    const parts = [
-      rateText(stage.conversionFromPreviousPct),
-      lost ? formatNumber(-lost) : "без потерь",
-      ahead > 0 && `ещё впереди ${ahead}`,
-      unmarked > 0 && `без исхода ${unmarked}`,
-    ];
-    return {
-      label: asText(stage.label),
-      value: count,
-      note: before && html`${icon("arrow-down")}${dotted(parts.filter(Boolean))}`,
-    };
-  });
-  return (
-    rows.length > 0 &&
-    panelHtml({
-      title: "Честная воронка",
-      icon: "funnel",
-      note: "конверсия между соседними этапами",
-      body: html`<div class="hiring-funnel">${rankedBarsHtml({ rows, tone: "info", size: "funnel" })}</div>`,
-      foot:
-        largestDrop &&
-        html`<span>Главный провал: <b>${asText(largestDrop.fromLabel)} → ${asText(largestDrop.toLabel)}</b></span><b class="tone-bad">${formatNumber(-asNumber(largestDrop.lost))}</b>`,
-    })
-  );
-}
-
 function emptyBoardHtml(report: HiringReport): Html {
   const [title, text] = ["За выбранный период лидов и собеседований нет", "Проверь город или период выше"];
   // Money can have been spent on hiring although nobody came.
@@ -154,9 +152,8 @@ export function boardHtml(report: HiringReport, mayLink: boolean): Html {
     text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
     isBrief: true,
   })}
-    ${tilesHtml(report)}
+    ${panelGridHtml([funnelHtml(report), flowHtml(report)])}
     ${networkHtml(report.network)}
-    ${panelGridHtml([flowHtml(report), funnelHtml(report)])}
     ${sourcesHtml(report)}
     ${peopleHtml(report)}
     ${reviewHtml(report.needsReview, mayLink)}`;

@@ -11,7 +11,7 @@ const { find, textOf } = lookIn("#analysisPage");
 const REPORT_READ = { path: /^\/api\/hiring\/attribution/ };
 const LINK = { method: "POST", path: "/api/hiring/link" };
 
-const candidates = () => Number(textOf(".hiring-tiles .tile:first-child .figure"));
+const candidates = () => Number(textOf(".hiring-funnel [data-key=candidates] .figure"));
 const unlinked = () => document.querySelectorAll("#analysisPage .hiring-review > li").length;
 
 async function reportOf(server: InProcessServer, login: string, query: string): Promise<HiringAttributionReport> {
@@ -39,7 +39,7 @@ it("another period or city redraws at once, and leaves no field that would hold 
 
 it("an interview is linked once, also when the first answer is lost", async () => {
   const { server, toasts } = await mountScreen("analysis?tab=hiring", "manager");
-  const [before, hired] = [unlinked(), textOf(".hiring-tiles .tile:nth-child(4) .figure")];
+  const [before, hired] = [unlinked(), textOf(".hiring-funnel [data-key=hired] .figure")];
   const lost = server.switches.dropReply(LINK);
   find("[data-hiring-link]").click();
   await expect.poll(() => toasts).toHaveLength(1);
@@ -49,7 +49,7 @@ it("an interview is linked once, also when the first answer is lost", async () =
   find("[data-hiring-link]").click();
   await expect.poll(() => toasts.at(-1)).toMatch(/^Связано: \S/);
   await expect.poll(unlinked).toBe(before - 1);
-  await expect.poll(() => textOf(".hiring-tiles .tile:nth-child(4) .figure")).toBe(String(Number(hired) + 1));
+  await expect.poll(() => textOf(".hiring-funnel [data-key=hired] .figure")).toBe(String(Number(hired) + 1));
 });
 
 it("an observer sees the match, but links nothing", async () => {
@@ -88,7 +88,7 @@ it("a failed read keeps the choice and can be repeated; kept figures are marked 
 
   await userEvent.selectOptions(find("[data-hiring-city]"), "primorsk");
   await expect.poll(() => textOf("[data-error-retry]")).toBe("Повторить");
-  expect(document.querySelector(".hiring-tiles")).toBeNull();
+  expect(document.querySelector(".hiring-funnel")).toBeNull();
   expect(find<HTMLSelectElement>("[data-hiring-city]").value).toBe("primorsk");
   refused.off();
   find("[data-error-retry]").click();

@@ -131,12 +131,15 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   }
 
   async function apvbActOnCard(id: string, decision: Decision): Promise<void> {
-    const item = await decisions.decideApproval(id, decision, () => {
+    const deciding = decisions.decideApproval(id, decision, () => {
       if (isAtWork(root)) return queue.remove(id);
       queue.mark(id, decision);
       return removeWithMotion(cardOf(id), () => queue.remove(id));
     });
-    if (item && isShown) undo.offer(item, decision);
+    await undo.offer(
+      deciding.then((item) => (isShown ? item : undefined)),
+      decision,
+    );
   }
 
   async function apvbActOnSelected(decision: Decision): Promise<void> {

@@ -256,6 +256,16 @@ test("whoever jumps to a long queue's end finds the last buttons there, on a pho
   expect([top > 0, bottom <= innerHeight]).toEqual([true, true]);
 });
 
+test.each([390, 768, 1200])("the way back from a decision leaves the top bar free, %i pixels wide", async (width) => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(width, 844);
+  await mountQueue();
+  find("[data-id=a] [data-approval-action=approve]").click();
+  await expect.poll(() => findAll(".apvb-undo")).toHaveLength(1);
+  const { top, bottom } = find(".apvb-undo").getBoundingClientRect();
+  expect([top > 100, bottom <= innerHeight]).toEqual([true, true]);
+});
+
 test("an observer sees the queue and has neither buttons nor keys", async () => {
   await mountQueue("observer");
   press("KeyA");

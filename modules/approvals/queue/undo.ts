@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { watchMoves } from "../../../lib/dom/not-taken";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
 import { bindActions } from "../../../lib/screen/actions";
@@ -24,20 +25,28 @@ interface Entry {
 function entryHtml({ id, item, decision }: Entry): Html {
   const isRejected = decision === "rejected";
   return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}" data-uncovered${rowName(moneyOf(item), item.cityTitle)} style="--life:${APVB_UNDO_MS}ms">
-    <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b><span class="apvb-undo-city"> · ${typed(item.cityTitle)}</span></p>
+    <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b> · ${typed(item.cityTitle)}</p>
     ${buttonHtml({ label: "Отменить", icon: "undo-2", isSmall: true, marks: { "data-apvb-undo": id, "data-requires-write": true } })}
     <span class="apvb-undo-life" aria-hidden="true"></span>
   </div>`;
 }
 
+/** Where the bar lies over the list. Were it to come up with the answer, it would meet a finger that is on its way to the next card. */
+const PLACE = html`<p class="apvb-undo-place" data-uncovered aria-hidden="true">Сохраняю…</p>`;
+
 export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision: Decision) => unknown) {
   const { apvbUndoStack: stack } = findElements({ apvbUndoStack: "element" });
+  const hasComeUp = watchMoves(stack, host.signal);
   let entries: Entry[] = [];
+  /** Decisions without an answer yet. */
+  let sending = 0;
   let lastId = 0;
 
   function keep(next: Entry[]): void {
+    const wasEmpty = !stack.childElementCount;
     entries = next.slice(-MOST_ENTRIES);
-    patch(stack, html`${entries.map(entryHtml)}`);
+    patch(stack, html`${sending > 0 && PLACE}${entries.map(entryHtml)}`);
+    if (wasEmpty) hasComeUp();
   }
 
   const drop = (id: string) => keep(entries.filter((entry) => entry.id !== id));
@@ -58,7 +67,13 @@ export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision
   bindActions(host, stack, { click: { "apvb-undo": apvbUndo } });
 
   return {
-    offer(item: QueueItem, decision: Decision): void {
+    /** `deciding` answers the expense that can be taken back. */
+    async offer(deciding: Promise<QueueItem | undefined>, decision: Decision): Promise<void> {
+      sending += 1;
+      keep(entries);
+      const item = await deciding;
+      sending -= 1;
+      if (!item) return keep(entries);
       const id = String(++lastId);
       keep([...entries, { id, item, decision }]);
       setTimeout(() => expire(id), APVB_UNDO_MS);

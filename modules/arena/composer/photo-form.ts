@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { dottedDate } from "../../../lib/domain/dates";
+import { byName } from "../../../lib/domain/people";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pluralize } from "../../../lib/text";
 import type { ArenaModel } from "../model";
@@ -60,7 +61,7 @@ function pairHtml({ photo, candidates }: Composition): Html {
     mark: string,
     [own, other]: [string, string],
   ): Html {
-    const options = candidates.map((candidate) => {
+    const options = byName(candidates, ({ employee }) => employee).map((candidate) => {
       const { employee_id: id, employee } = candidate;
       const detail = photo.crossCity ? placeOf(candidate) : takingsOf(candidate);
       return html`<option value="${id}" data-key="${id}"${marksHtml({ selected: id === own, disabled: id === other })} data-i18n-skip>${employee} · ${detail}</option>`;

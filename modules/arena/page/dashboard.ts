@@ -13,7 +13,7 @@ import type { Composition } from "../composer/composition";
 import { type ArenaChoices, type ArenaModel, type Duel, isCityDuel } from "../model";
 import type { NetworkDuels } from "../network";
 import { cityDuelsPanelHtml, duelCenterHtml } from "../views/lists";
-import { duelIsMine, duelMatchesArenaFilter, duelNeedsAction } from "../views/records";
+import { duelIsMine, duelMatchesArenaFilter, duelNeedsAction, liveWords } from "../views/records";
 import { duelSectionErrorHtml, duelSectionLoadingHtml } from "../views/states";
 import { duelArenaEmptyHtml } from "./empty-half";
 import { arenaFunnelHtml, arenaManagerPracticeHtml } from "./pilot";
@@ -158,7 +158,7 @@ function duelNetworkScopeHtml({ network, city, isSaved }: ArenaModel, liveCount:
   return html`<section class="card arena-scope" data-key="scope" aria-label="Масштаб Арены">
     <div class="stack">
       <span class="caption">ОХВАТ</span>
-      <h3>${dotted(["Вся сеть", `${liveCount} активных и ожидающих`])}</h3>
+      <h3>${dotted(["Вся сеть", `${liveCount} ${liveWords(liveCount)}`])}</h3>
       <p><span>Смотри все города. Создание и действия:</span> <b>${city.title || "город не выбран"}</b>.</p>
       <div class="toolbar">${networkStatusHtml(network, isSaved)}</div>
     </div>

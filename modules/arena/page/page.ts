@@ -9,6 +9,7 @@ import type { ArenaModel } from "../model";
 import type { NetworkDuels } from "../network";
 import { duelAuditHistoryHtml } from "../views/history";
 import { duelLeagueHtml } from "../views/league";
+import { liveWords } from "../views/records";
 import { duelArenaLoadingHtml, duelSectionErrorHtml } from "../views/states";
 import { duelArenaDashboardHtml } from "./dashboard";
 
@@ -31,7 +32,7 @@ export function arenaBarHtml(model: ArenaModel, liveCount: number): Html {
   });
   // Those two begin with a head that has the «…».
   const isList = choices.section === "league" || choices.section === "history";
-  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>активных и ожидающих</span></p>`;
+  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>${liveWords(liveCount)}</span></p>`;
   const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
   const end = html`<div class="${classes("arena-bar-end", isList && "folds")}">${total}${!isObserver && create}</div>`;
   return viewBarHtml({ start, end });

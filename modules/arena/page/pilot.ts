@@ -1,26 +1,18 @@
 // Practice matches without a stake, and how much the arena is used.
 
-import type { ArenaFunnelGroup, PracticeMatch, PracticeStatus } from "../../../contracts/arena";
+import type { ArenaFunnelGroup, PracticeMatch } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { daysText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
+import { PRACTICE_STATUS_LABELS } from "../../../lib/domain/duels";
 import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import type { ArenaModel } from "../model";
 import { duelMoney } from "../views/money";
-
-const PRACTICE_LABELS: Readonly<Record<PracticeStatus, string>> = {
-  pending: "Входящий вызов",
-  active: "Идёт",
-  finished: "Итог",
-  declined: "Отказ",
-  cancelled: "Отменён",
-  expired: "Истёк",
-};
 
 function practiceHtml({ id, status, participants, durationMinutes }: PracticeMatch): Html {
   const marks =
@@ -28,7 +20,7 @@ function practiceHtml({ id, status, participants, durationMinutes }: PracticeMat
   return html`<div class="arena-row" data-key="${id}"${marksHtml(marks)}>
     <div class="arena-row-text">
       <b>${typed(participants.map(({ name }) => name || "Фотограф").join(" · "))}</b>
-      <span class="note">${PRACTICE_LABELS[status] ?? status} · ${durationMinutes} мин · без удержаний</span>
+      <span class="note">${PRACTICE_STATUS_LABELS[status] ?? status} · ${durationMinutes} мин · без удержаний</span>
     </div>
     <p><b class="title amount">${participants.map(({ score }) => score).join(" : ")}</b> <span class="note">чеков</span></p>
   </div>`;

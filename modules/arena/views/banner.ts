@@ -7,7 +7,7 @@ import { avatarHtml } from "../../../lib/screen/look/person";
 import type { ArenaChoices, Duel } from "../model";
 import { cityFace, photographerFace } from "./faces";
 import { duelMoney } from "./money";
-import { duelIsLive, duelLiveDuration, duelStatusLabel, duelStatusRank } from "./records";
+import { duelIsLive, duelLiveDuration, duelStatusLabel, duelStatusRank, liveWords } from "./records";
 import { cityDuelMetricLabel, cityDuelScore, cityDuelTimeLabel, rankingOf } from "./scores";
 import "./banner.css";
 
@@ -104,7 +104,7 @@ export function workdayActiveDuelBannerHtml(photo: readonly PhotographerDuel[], 
   const lines = [...liveOf(photo).map(photographerLine), ...liveOf(city).map(cityLine)];
   if (lines.length === 0) return html``;
   return html`<section class="panel duel-banner" aria-label="Зарубы рабочего дня">
-    <header><span class="chip tone-good">LIVE</span><h3>Зарубы рабочего дня</h3><span class="note push">${lines.length} активных и ожидающих</span></header>
+    <header><span class="chip tone-good">LIVE</span><h3>Зарубы рабочего дня</h3><span class="note push">${lines.length} ${liveWords(lines.length)}</span></header>
     <ul>${lines.map(lineHtml)}</ul>
   </section>`;
 }

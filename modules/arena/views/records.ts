@@ -1,12 +1,16 @@
 // What every view asks of a duel, whoever its sides are.
 import type { DuelStatus } from "../../../contracts/arena";
 import { DUEL_STATUS_LABELS } from "../../../lib/domain/duels";
-import { twoDigits } from "../../../lib/text";
+import { pluralize, twoDigits } from "../../../lib/text";
 import { type ArenaChoices, type Duel, isCityDuel } from "../model";
 
 export function duelStatusLabel(status: DuelStatus): string {
   return DUEL_STATUS_LABELS[status] ?? status;
 }
+
+/** Behind the number of duels that run or wait. */
+export const liveWords = (count: number) =>
+  pluralize(count, "активная или ожидающая", "активных и ожидающих", "активных и ожидающих");
 
 export function duelIsLive({ status }: Duel): boolean {
   return status === "pending" || status === "active";

@@ -91,7 +91,7 @@ export function createAttachments(composer: Composer): ComposerAddition {
   };
 
   return {
-    flags: () => ({ isUploading: jobs().length > 0 }),
+    flags: () => ({ isUploading: jobs().length > 0, isFileRefused: jobs().some(({ isRefused }) => isRefused) }),
     strip({ isEditing, draft: { sendMode } }) {
       // An edit has no files, but one that is under way holds the send button.
       const shown = isEditing ? jobs() : items();

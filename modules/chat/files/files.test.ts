@@ -113,6 +113,21 @@ test("a message that is sent while its file is on its way goes with it, and once
   );
 });
 
+test("a message whose file was refused no longer says that it will leave", async () => {
+  const { server } = await openTeamRoom();
+  const strips = () => find(".tq-compose-strips").textContent;
+  const held = server.switches.hold(UPLOAD);
+  const refusal = server.switches.refuse(UPLOAD, 422, { error: "Такой файл не принимается" });
+  drop(text("акт.txt"));
+  await vi.waitFor(() => find("[data-act=send]").click());
+  await vi.waitFor(() => expect(strips()).toContain("Уйдёт, как только загрузится вложение"));
+  held.off();
+  await vi.waitFor(() => expect(strips()).toContain("Такой файл не принимается"));
+  expect(strips()).toContain("Не уйдёт, пока вложение не загружено или не убрано");
+  expect(strips()).not.toContain("Уйдёт, как только");
+  refusal.off();
+});
+
 /** Ends once some sound has been recorded. */
 let heard: Promise<unknown> = Promise.resolve();
 

@@ -11,6 +11,8 @@ import { createRecipients } from "./recipients";
 interface ComposerFlags {
   /** Files of this draft are still on their way: the message goes with the last of them. */
   isUploading?: boolean;
+  /** One of them does not go out until its person does something. */
+  isFileRefused?: boolean;
   isRecording?: boolean;
   /** A recording waits to be heard and sent: `send` of the same addition takes the press on "send" over. */
   hasVoice?: boolean;

@@ -22,6 +22,7 @@ export interface ComposerState {
   readonly hasContent: boolean;
   readonly isEditing: boolean;
   readonly isUploading: boolean;
+  readonly isFileRefused: boolean;
   readonly isRecording: boolean;
   /** A recording waits to be heard and sent. */
   readonly hasVoice: boolean;
@@ -82,6 +83,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       hasContent: isFilled,
       isEditing: edit !== undefined,
       isUploading: has("isUploading"),
+      isFileRefused: has("isFileRefused"),
       isRecording: has("isRecording"),
       isBusy: has("isBusy"),
     };
@@ -141,9 +143,12 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     );
   }
 
-  function waitsHtml({ draft: { goesOnceUploaded }, isUploading, isEditing }: ComposerState): Html | false {
-    const isWaiting = goesOnceUploaded && isUploading && !isEditing;
-    return isWaiting && html`<p class="note" role="status">Уйдёт, как только загрузится вложение</p>`;
+  function waitsHtml({ draft: sent, isUploading, isFileRefused, isEditing }: ComposerState): Html | false {
+    if (!sent.goesOnceUploaded || !isUploading || isEditing) return false;
+    const text = isFileRefused
+      ? "Не уйдёт, пока вложение не загружено или не убрано"
+      : "Уйдёт, как только загрузится вложение";
+    return html`<p class="note" role="status">${text}</p>`;
   }
 
   function fit(): void {

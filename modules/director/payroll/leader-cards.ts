@@ -7,6 +7,7 @@ import { rowName } from "../../../lib/dom/row-name";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { dirbLeaderSalaryMessage, outstandingMinor } from "../../../lib/domain/leader-salary";
+import { byName } from "../../../lib/domain/people";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
 import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
@@ -75,7 +76,7 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   if (!leaderCandidates.length)
     return html`<p class="note dirb-leader-assign-empty">В команде города нет полного администратора.</p>`;
   const chosen = named ?? (isResolved && leaders.length === 1 ? leaders[0] : leaderCandidates[0]);
-  const options = leaderCandidates.map(
+  const options = byName(leaderCandidates, nameOf).map(
     (candidate) =>
       html`<option value="${candidate.tgId}" data-i18n-skip${candidate.tgId === chosen?.tgId && " selected"}>${nameOf(candidate) || `ID ${candidate.tgId}`}</option>`,
   );

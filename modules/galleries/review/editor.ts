@@ -5,14 +5,9 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { PHOTO_STATUSES } from "../../../lib/domain/gallery-workflows";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
-import {
-  PHOTO_STATUSES,
-  photoStatus,
-  qualityHtml,
-  reviewTime,
-  threadHtml,
-} from "../../../lib/screen/photo-review/photo";
+import { photoStatus, qualityHtml, reviewTime, threadHtml } from "../../../lib/screen/photo-review/photo";
 import { pluralize } from "../../../lib/text";
 import type { ReviewValues } from "./values";
 

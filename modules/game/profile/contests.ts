@@ -11,7 +11,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
-import { shortFio } from "../../../lib/domain/people";
+import { shortNamesAmong } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
@@ -60,6 +60,7 @@ export function renderGamifQuests({ daily, weekly, xpEarnedToday }: GameQuests):
 }
 
 function leagueRowsHtml({ rows, promote, demote, size }: GameLeague): Html[] {
+  const shortName = shortNamesAmong(rows.map(({ name }) => name));
   return rows.map(({ rank, name, me, revenue }, place) => {
     const above = rows[place - 1]?.rank;
     const rises = rank >= 1 && rank <= promote && html`<b class="tone-good">↑</b>`;
@@ -67,7 +68,7 @@ function leagueRowsHtml({ rows, promote, demote, size }: GameLeague): Html[] {
     return html`${Boolean(above && rank > above + 1) && html`<li class="game-league-gap">···</li>`}
       <li class="${classes("game-line", me && "is-me")}">
         <span class="muted">${rank || "—"}</span>
-        <span class="game-league-name">${typed(shortFio(name))} ${me && chipHtml("ты", "info")}</span>
+        <span class="game-league-name">${typed(shortName(name))} ${me && chipHtml("ты", "info")}</span>
         ${rises}${falls} <span class="amount">${cabinetMoney(revenue)}</span>
       </li>`;
   });

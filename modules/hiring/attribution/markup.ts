@@ -1,6 +1,7 @@
 import type { HiringAttribution, HiringRecruiter, HiringSource } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { byName } from "../../../lib/domain/people";
 import { pillsHtml } from "../../../lib/screen/look/controls";
 import { sourceBucket } from "../sources/badge";
 import "./attribution.css";
@@ -45,7 +46,7 @@ export function sourceOptions(listed: readonly HiringSource[], own?: HiringAttri
 
 /** One who has left keeps an option: without it any edit would take the candidate away from them. */
 export function recruiterOptions(recruiters: readonly HiringRecruiter[], own?: HiringAttribution): HTMLOptionElement[] {
-  const options = recruiters.map(
+  const options = byName(recruiters, ({ name }) => name).map(
     ({ employeeId, name, isSelf }) => new Option(isSelf ? `${name} · вы` : name, employeeId),
   );
   const id = own?.recruiterEmployeeId;

@@ -6,7 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { dayAndTime, fmtLeadDate } from "../../../lib/domain/dates";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { formatPhone } from "../../../lib/domain/phone";
-import { LEAD_STATUSES } from "../../../lib/domain/staff-tables";
+import { LEAD_SOURCE_MAP, LEAD_STATUSES } from "../../../lib/domain/staff-tables";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { recordCardHtml } from "../../../lib/screen/look/person";
 import { contactLinksHtml, outsideLinkHtml, quickContactsHtml, waMessages } from "../contacts/links";
@@ -44,8 +44,14 @@ function callbackHtml({ callbackAt }: LeadRecord) {
   );
 }
 
-function originHtml({ sourceCode, origin, observedAt, chatUrl }: PhoneOrigin) {
-  const parts = [sourceCode, origin].map((text) => text.trim().slice(0, 80)).filter(Boolean);
+/** How a number became known, where that is no text of a person's. */
+const ORIGINS: Readonly<Record<string, string>> = { chat: "переписка" };
+
+function originHtml({ sourceCode, origin, observedAt, chatUrl }: PhoneOrigin, { attribution }: LeadRecord) {
+  const source = sourceCode === attribution.sourceCode ? attribution.sourceLabel : LEAD_SOURCE_MAP[sourceCode];
+  const parts = [source || sourceCode, ORIGINS[origin] ?? origin]
+    .map((text) => text.trim().slice(0, 80))
+    .filter(Boolean);
   if (!parts.length) return false;
   const [label, href] = [typed(parts.join(" · ")), safeLeadChatUrl(chatUrl)];
   const title = [...parts, observedAt.slice(0, 40)].filter(Boolean).join(" · ");
@@ -54,7 +60,8 @@ function originHtml({ sourceCode, origin, observedAt, chatUrl }: PhoneOrigin) {
   }</span>`;
 }
 
-const leadPhoneOriginsHtml = ({ phoneOrigins }: LeadRecord) => phoneOrigins.slice(0, 3).map(originHtml);
+const leadPhoneOriginsHtml = (lead: LeadRecord) =>
+  lead.phoneOrigins.slice(0, 3).map((origin) => originHtml(origin, lead));
 
 function statusSelectHtml({ id, status }: LeadRecord): Html {
   const options = LEAD_STATUSES.map(

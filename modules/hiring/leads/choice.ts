@@ -1,24 +1,20 @@
 // Which leads are shown, and in what order.
 import type { LeadRecord } from "../../../contracts/hiring";
+import { inCallOrder } from "../../../lib/domain/call-order";
 
 export const CALLBACK_QUEUE = "callback_queue";
 export const CALLBACK_QUEUE_STATUSES: readonly string[] = ["callback", "no_answer"];
 export const LEADS_PAGE_SIZE = 40;
 
 const dateKey = ({ leadDate, created_at }: LeadRecord) => leadDate || created_at;
-const callbackKey = ({ callbackAt }: LeadRecord) => callbackAt ?? "9999";
 const byText = (one: string, other: string) => Number(one > other) - Number(one < other);
-
-/** Overdue calls first, those without a time last. */
-function callbackQueueLeads(leads: readonly LeadRecord[]): LeadRecord[] {
-  return leads
-    .filter(({ status }) => CALLBACK_QUEUE_STATUSES.includes(status))
-    .sort((a, b) => byText(callbackKey(a), callbackKey(b)));
-}
 
 /** `filter` is "all", a status, or the queue, which keeps its own order. */
 export function chosenLeads(leads: readonly LeadRecord[], filter: string, sort: string): LeadRecord[] {
-  if (filter === CALLBACK_QUEUE) return callbackQueueLeads(leads);
+  if (filter === CALLBACK_QUEUE) {
+    const queue = leads.filter(({ status }) => CALLBACK_QUEUE_STATUSES.includes(status));
+    return inCallOrder(queue, ({ callbackAt }) => callbackAt);
+  }
   const chosen = leads.filter(({ status }) => filter === "all" || status === filter);
   if (sort === "name") return chosen.sort((a, b) => a.name.localeCompare(b.name, "ru"));
   return chosen.sort((a, b) => byText(dateKey(a), dateKey(b)) * (sort === "date_asc" ? 1 : -1));

@@ -101,7 +101,9 @@ test.each(CITIES)("so it does when the press is corrected before its refusal has
   server.switches.delay({ path: /^\/api\/leads/ }, 200);
   enter(selectOf(lead.id), "no_answer");
   enter(selectOf(lead.id), "refused");
-  await expect.poll(() => toasts.length, SLOW).toBe(2);
+  // Neither press counts as saved: both messages name what the colleague has set.
+  const refused = expect.stringContaining("Перезвонить");
+  await expect.poll(() => toasts, SLOW).toEqual([refused, refused]);
   expect(await stored()).toMatchObject({ status: "callback", callbackAt: "2026-07-20 15:00" });
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("callback");
 });

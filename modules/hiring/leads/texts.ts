@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "переписка": ["chat", "перапіска", "хат алмасу"],
   "Источник взят из лида": ["The source comes from the lead", "Крыніца ўзята з ліда", "Дереккөз лидтен алынған"],
   "Источник уже закреплён": ["The source is already fixed", "Крыніца ўжо замацавана", "Дереккөз бекітілген"],
   "Каталог не загрузился — повторить": ["The catalogue did not load — retry", "Каталог не загрузіўся — паўтарыць", "Каталог жүктелмеді — қайталау"],

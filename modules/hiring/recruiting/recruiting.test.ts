@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { RecruitingWorkspace } from "../../../contracts/recruiting";
 import { cityByCode } from "../../../server/ground/rights";
-import { interviewsOf } from "../../../server/hiring/records";
+import { interviewsOf, leadsOf } from "../../../server/hiring/records";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { textOf } from "../../../tests/support/on-page";
@@ -20,6 +20,23 @@ test("a city's card agrees with the sidebar's count, also after a booking", asyn
   await reload();
   const { interviewsToday } = (await manager.get(`/api/nav-counts?city=severogorsk&date=${TEST_DATE}`)).body;
   expect([interviewsToday, textOf("[data-city=severogorsk][data-scope=today] .figure")]).toEqual([3, "3"]);
+});
+
+test("whoever has waited longest for a promised call stands first, whichever city they live in", async () => {
+  const server = startInProcess();
+  const promised = ["2026-06-03 18:00", "2026-06-04 09:00", "2026-06-02 12:00"];
+  for (const [place, callbackAt] of promised.entries()) {
+    const lead = leadsOf(cityByCode(server.world, server.world.cities[place]?.code)).at(-1);
+    Object.assign(lead ?? {}, { name: `Ждёт с ${callbackAt}`, status: "callback", callbackAt });
+  }
+  await mountScreen("recruiting", "owner", { server });
+  await page.getByRole("tab", { name: "Сегодня" }).click();
+  await page.getByRole("button", { name: /^Связаться/ }).click();
+  const rows = [...document.querySelectorAll("#recruitingContent .board-row")];
+  const names = rows.map((row) => row.querySelector(".candidate-name b")?.textContent);
+  expect(names.slice(0, 3)).toEqual(promised.toSorted().map((callbackAt) => `Ждёт с ${callbackAt}`));
+  const isDue = rows.map(({ textContent }) => textContent?.includes("Пора связаться"));
+  expect(isDue.lastIndexOf(true)).toBe(isDue.filter(Boolean).length - 1);
 });
 
 test("a mark enters the meeting's city, and never overwrites a colleague's", async () => {

@@ -1,10 +1,12 @@
 // Who takes a unit home.
+
 import type { InventoryUnit, IssueBody } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { byName } from "../../../lib/domain/people";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -35,7 +37,7 @@ export function createIssueDialog(
     parse({ employees }: Reply) {
       const team = asRecords(employees).filter(({ status }) => WORKING.includes(asText(status)));
       const named = team.map((person) => ({ id: asText(person.id), name: asText(person.full_name) }));
-      return named.toSorted((one, other) => one.name.localeCompare(other.name, "ru"));
+      return byName(named, ({ name }) => name);
     },
     paint: (team = []) =>
       patch(

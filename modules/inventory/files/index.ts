@@ -17,7 +17,7 @@ import { isFailed, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import type { Inventory, Part, StockRow } from "../context";
-import { dropCopy, keepCopy, showCopy } from "../frame/device-copies";
+import { createCopies, showCopy } from "../frame/device-copies";
 import { filePath, filesHtml, MOST_FILES, type Waiting } from "./view";
 import "./files.css";
 
@@ -56,10 +56,14 @@ export function createFiles(inventory: Inventory): Part {
     throw new Error("Ошибка");
   }
 
+  const copies = createCopies(repaint);
   const read = createRead<ItemFilesReply>(host, {
     url: () => opened && filePath(opened.row.id),
     parse,
-    paint: repaint,
+    paint(list) {
+      repaint();
+      void copies.look(list?.binaryFiles);
+    },
     notice: () => elements.invFilesNotice,
     skeletonLines: 2,
     failure: "Не удалось загрузить файлы",
@@ -97,7 +101,7 @@ export function createFiles(inventory: Inventory): Part {
     elements.invFilesFoot.hidden = !mayWrite || !list;
     const { modelPhoto } = inventory.find(id) ?? opened.row;
     const isModel = PICTURED.includes(category);
-    const view = { itemId: id, name, modelPhoto, waiting: waitingOf(opened), isModel, mayWrite };
+    const view = { itemId: id, name, modelPhoto, waiting: waitingOf(opened), isModel, mayWrite, kept: copies.kept };
     patch(elements.invFilesBody, list ? filesHtml({ ...view, list }) : html``);
   }
 
@@ -230,11 +234,11 @@ export function createFiles(inventory: Inventory): Part {
       "inv-model-pick": pickModelPhoto,
       "inv-file-del": remove,
       "inv-file-save": async (url) => {
-        await keepCopy(binaryAt(url));
+        await copies.keep(binaryAt(url));
         host.toast("Файл сохранён офлайн", "success");
       },
       "inv-file-forget": async (url) => {
-        await dropCopy(binaryAt(url));
+        await copies.drop(binaryAt(url));
         host.toast("Офлайн-копия удалена", "info");
       },
       "inv-file-open": openCopy,

@@ -6,6 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { actionsOnCopy, type KeptFiles } from "../frame/device-copies";
 
 export const MOST_FILES = 50;
 
@@ -24,6 +25,7 @@ interface FilesView {
   /** As the stock names it: observers are told no more. */
   modelPhoto: InventoryItem["modelPhoto"];
   list: ItemFilesReply;
+  kept: KeptFiles;
   waiting: Waiting;
   /** Cameras, lenses and power banks have a photo for all cities. */
   isModel: boolean;
@@ -49,10 +51,10 @@ function newestOf({ files }: ModelPhotos): { id: string; name: string } | undefi
   return newest && { id: newest.id, name: newest.name.split(":").slice(2).join(":") };
 }
 
-function copyToolsHtml({ binaryFiles }: ItemFilesReply, url: string) {
+function copyToolsHtml({ list, kept }: Pick<FilesView, "list" | "kept">, url: string) {
   return (
-    binaryFiles.some((file) => file.url === url) &&
-    COPY_ACTIONS.map(([mark, label, iconName]) =>
+    list.binaryFiles.some((file) => file.url === url) &&
+    actionsOnCopy(COPY_ACTIONS, kept.has(url)).map(([mark, label, iconName]) =>
       iconButtonHtml({ label, icon: iconName, kind: "quiet", isSmall: true, marks: { [mark]: url } }),
     )
   );
@@ -61,7 +63,7 @@ function copyToolsHtml({ binaryFiles }: ItemFilesReply, url: string) {
 const pictureHtml = (url: string, name: string) =>
   html`<button type="button" class="inv-photo" aria-label="${name}" data-inv-file-view="${url}"><img src="${url}" alt="${name}" loading="lazy">${icon("image")}</button>`;
 
-function modelHtml({ list, name, modelPhoto, waiting, mayWrite }: FilesView): Html {
+function modelHtml({ list, kept, name, modelPhoto, waiting, mayWrite }: FilesView): Html {
   const photo = list.modelOfflineCurrent ? newestOf(list.modelOfflineCurrent) : modelPhoto;
   const url = `/api/inventory/model-files/${encodeURIComponent(photo?.id ?? "")}`;
   const label = photo?.name || name;
@@ -76,12 +78,15 @@ function modelHtml({ list, name, modelPhoto, waiting, mayWrite }: FilesView): Ht
       <span>${photo ? typed(label) : "Ещё не добавлено"}</span>
       <span class="note">${about}</span>
       ${waiting.modelPhoto && WAITS}
-      <div class="inv-photo-tools">${mayWrite && buttonHtml(pick)}${photo && copyToolsHtml(list, url)}</div>
+      <div class="inv-photo-tools">${mayWrite && buttonHtml(pick)}${photo && copyToolsHtml({ list, kept }, url)}</div>
     </div>
   </section>`;
 }
 
-function fileHtml({ itemId, list, waiting, mayWrite }: FilesView, { id, name, mime }: ItemFilesReply["items"][number]) {
+function fileHtml(
+  { itemId, list, kept, waiting, mayWrite }: FilesView,
+  { id, name, mime }: ItemFilesReply["items"][number],
+) {
   const url = filePath(itemId, id);
   const isGoing = waiting.deletions.includes(id);
   const remove = { label: "Удалить файл", icon: "trash-2", kind: "quiet", isSmall: true } as const;
@@ -93,7 +98,7 @@ function fileHtml({ itemId, list, waiting, mayWrite }: FilesView, { id, name, mi
     }
     <figcaption class="note" title="${name}">${typed(name)}</figcaption>
     ${isGoing && chipHtml("Удаление ждёт отправки", "local", "clock")}
-    <div class="inv-photo-tools">${copyToolsHtml(list, url)}${mayWrite && !isGoing && iconButtonHtml({ ...remove, marks: { "data-inv-file-del": id } })}</div>
+    <div class="inv-photo-tools">${copyToolsHtml({ list, kept }, url)}${mayWrite && !isGoing && iconButtonHtml({ ...remove, marks: { "data-inv-file-del": id } })}</div>
   </figure>`;
 }
 

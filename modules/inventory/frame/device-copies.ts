@@ -11,8 +11,38 @@ async function store() {
   return files;
 }
 
-export const keepCopy = async (file: InventoryBinary) => (await store()).save(file);
-export const dropCopy = async (file: InventoryBinary) => (await store()).remove(file);
+/** By their addresses. A copy can be opened or removed only where there is one. */
+export type KeptFiles = ReadonlySet<string>;
+
+/** The copies of one dialog's files. `changed` draws it anew. */
+export function createCopies(changed: () => void) {
+  const kept = new Set<string>();
+  function note(url: string, isKept: boolean): void {
+    if (isKept === kept.has(url)) return;
+    if (isKept) kept.add(url);
+    else kept.delete(url);
+    changed();
+  }
+  return {
+    kept: kept as KeptFiles,
+    async look(files: readonly InventoryBinary[] = []): Promise<void> {
+      const offline = files.length ? await globals.inventoryOfflineFiles() : undefined;
+      for (const file of files) note(file.url, (await offline?.has(file).catch(() => false)) === true);
+    },
+    async keep(file: InventoryBinary): Promise<void> {
+      await (await store()).save(file);
+      note(file.url, true);
+    },
+    async drop(file: InventoryBinary): Promise<void> {
+      await (await store()).remove(file);
+      note(file.url, false);
+    },
+  };
+}
+
+/** Of the actions on a copy, the first keeps one. */
+export const actionsOnCopy = <Action>([keep, ...others]: readonly Action[], isKept: boolean) =>
+  isKept ? others : [keep as Action];
 
 function copyHtml({ url, mime, title }: StoredFileHandle, downloadText: string) {
   // No browser but one shows HEIC.

@@ -5,6 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
 import { isIsoDate } from "../../../lib/domain/dates";
+import { byName } from "../../../lib/domain/people";
 import { buttonHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { viewBarHtml } from "../../../lib/screen/look/view-bar";
@@ -55,10 +56,11 @@ function foldedHtml(control: Html, isUnset = true): Html {
 function managerHtml({ view: { role, manager }, managers }: Panel): Html | false {
   if (!managers?.canSelect) return false;
   const options = managers.options.filter((option) => hasRole(option, role));
+  const listed = byName(options, ({ displayName }) => displayName);
   const all = { uid: "all", displayName: role === "director" ? "Все регдиры" : "Все регионалы" };
   return html`<label class="${classes("network-manager", ["", "all"].includes(manager) && "folds")}"><span class="sr-only">Регионал</span><select class="input" aria-label="Города регионала" data-network-region>${[
     all,
-    ...options,
+    ...listed,
   ].map(
     ({ uid, displayName }) =>
       html`<option value="${uid}" data-key="${uid}" ${String(uid) === manager && "selected"}>${displayName}</option>`,

@@ -14,7 +14,7 @@ import { fieldsOf } from "../../../lib/screen/form-fields";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
-import { getDocumentFile, saveDocument } from "../resources/document-files";
+import { getDocumentFile, keptDocumentIds, saveDocument } from "../resources/document-files";
 import { getSavedDocumentFolder, listDocumentFolders } from "../resources/document-folders";
 import { getDocumentCapabilities, listDocuments, uploadDocument } from "../resources/documents";
 import { must } from "../resources/forms";
@@ -63,6 +63,8 @@ function payloadOf(file: File, capability: DocumentCapability, title: string, ca
 export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   const { host } = visit;
   let documents: DocumentRow[] = [];
+  /** Those with a copy on this device. */
+  let kept = new Set<string>();
   let folders: DocumentFolderManifest[] = [];
   let places = new Map<string, DocumentCapability>();
   let names = new Map<string, string>();
@@ -92,7 +94,7 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
       <p class="caption"><span>${visit.placeOf(city) || "Общий документ"}</span>${owner && html` · ${owner}`}${asText(category) && html` · ${typed(asText(category))}`}</p>
       <div class="toolbar">
         ${buttonHtml({ label: "Сохранить файл для оффлайн", icon: "cloud-download", marks: marks("keep") })}
-        ${buttonHtml({ label: "Скачать сохранённый файл", icon: "download", marks: marks("open") })}
+        ${kept.has(asText(id)) && buttonHtml({ label: "Скачать сохранённый файл", icon: "download", marks: marks("open") })}
       </div>
     </article>`;
   }
@@ -142,10 +144,11 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
       destinations(),
       folderNames(),
       isRestored ? [] : drafts.read(),
+      keptDocumentIds(),
     ] as const;
-    const [listed, saved, writable, named, typed] = await Promise.all(reads);
+    const [listed, saved, writable, named, typed, copies] = await Promise.all(reads);
     if (!visit.current()) return;
-    [documents, folders, places, names] = [listed, saved, writable, named];
+    [documents, folders, places, names, kept] = [listed, saved, writable, named, copies];
     paint();
     if (isRestored || !place.querySelector("form")) return;
     isRestored = true;
@@ -157,7 +160,10 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     button.ariaBusy = "true";
     const isKept = await visit.attempt(async () => must(await saveDocument(id), "Файл недоступен"));
     button.ariaBusy = null;
-    if (isKept) visit.message("Файл сохранён на устройстве в пределах срока доступа");
+    if (!isKept) return;
+    kept.add(id);
+    paint();
+    visit.message("Файл сохранён на устройстве в пределах срока доступа");
   }
 
   async function open(id: string): Promise<void> {

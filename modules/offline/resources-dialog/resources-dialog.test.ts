@@ -195,6 +195,8 @@ test("offline a saved folder is downloaded whole, and of three new files each ar
     if (file instanceof Blob) saved.push(file);
     return makeAddress(file);
   });
+  expect(document.querySelectorAll("[data-document-open]").length).toBe(manifest.files.length);
+  expect(document.querySelectorAll("[data-document-keep]").length).toBeGreaterThan(manifest.files.length);
   await press("Скачать сохранённую папку ZIP");
   await says("Архив полной папки создан на устройстве");
   expect(await saved[0]?.text()).toContain("Приёмы съёмки/Свет у воды.pdf");

@@ -5,6 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
+import { byName } from "../../../lib/domain/people";
 import { SINGLE_TASK_ACTIONS, TASK_PRIORITIES, TASK_STATUSES } from "../../../lib/domain/task-words";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { type Button, buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -120,7 +121,7 @@ function editHtml(card: TaskCard, actionHtml: ActionHtml): Html {
 }
 
 function reassignHtml({ catalog, placeOf }: CardContext, actionHtml: ActionHtml): Html {
-  const options = asRecords(catalog?.targets).map(
+  const options = byName(asRecords(catalog?.targets), ({ name }) => asText(name)).map(
     ({ id, name, city }) =>
       html`<option value="${asText(id)}">${asText(name) || asText(id)} · ${placeOf(city)}</option>`,
   );

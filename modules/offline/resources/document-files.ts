@@ -15,7 +15,7 @@ import { isSuperseded, whileDocumentStays } from "./document-changes";
 import { isDocumentId, isHash, isIntact, must } from "./forms";
 import { downloadPath, fileManifestPath } from "./paths";
 import { read } from "./read";
-import { fileId, liveRow, readId, reserve, storedRow } from "./rows";
+import { fileId, liveRow, liveRows, readId, reserve, storedRow } from "./rows";
 
 /** Single documents on the device. A file is hashed when it is saved, and again whenever it is handed out. */
 
@@ -25,6 +25,11 @@ export function isFileManifest(value: unknown): value is DocumentFileManifest {
   const { id, actor, version, contentSha256, downloadUrl, sizeBytes, expiresAt } = asRecord(value);
   const isProvable = isHash(version) && isHash(contentSha256) && isCount(sizeBytes) && Number.isFinite(expiresAt);
   return isDocumentId(id) && isPresentActor(actor) && isProvable && downloadUrl === downloadPath(id);
+}
+
+/** Of which the device has a copy. Its content is proven only when it is opened. */
+export async function keptDocumentIds(): Promise<Set<string>> {
+  return new Set((await liveRows<SavedDocumentFile>(fileId())).map(({ manifest }) => manifest.id));
 }
 
 export async function getDocumentFile(document: DocumentReference): Promise<SavedFileHandle | null> {

@@ -133,12 +133,18 @@ async function save(value: unknown) {
   return { saved: true, bytes: file.size } as const;
 }
 
+async function rowOf(wanted: InventoryFileDescriptor): Promise<InventoryBinary | undefined> {
+  const row = await storedRow<InventoryBinary>(rowId(wanted));
+  return row && alive(row) && isSameVersion(row.descriptor, wanted) ? row : undefined;
+}
+
+const has = async (value: unknown) => (await rowOf(descriptor(value))) !== undefined;
+
 async function get(value: unknown): Promise<Blob | null> {
   const [wanted, holds] = admit(value);
-  const row = await storedRow<InventoryBinary>(rowId(wanted));
+  const row = await rowOf(wanted);
   demand(holds, ACCOUNT_CHANGED);
-  if (!row || !alive(row) || !isSameVersion(row.descriptor, wanted) || !(await isStillListed(wanted, holds)))
-    return null;
+  if (!row || !(await isStillListed(wanted, holds))) return null;
   await demandSoundContent(row.file, wanted);
   // Asked again: a read that dropped the file while it was being hashed had no open copy to revoke.
   return (await isStillListed(wanted, holds)) ? row.file : null;
@@ -182,6 +188,7 @@ export const inventoryFiles: InventoryOfflineFiles = {
   descriptor,
   save,
   get,
+  has,
   open,
   remove,
   list,

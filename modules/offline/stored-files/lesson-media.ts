@@ -107,17 +107,25 @@ async function save(value: unknown, key: string) {
   return { saved: true, key, bytes: file.size } as const;
 }
 
+async function rowOf(lesson: LessonMediaManifest, key: string): Promise<AcademyMedia | undefined> {
+  const row = await storedRow<AcademyMedia>(rowId(lesson, key));
+  const isThisVersion =
+    row?.manifest.lessonVersion === lesson.lessonVersion &&
+    isCanonicallyEqual(row.fileDescriptor, entryOf(lesson, key) ?? null);
+  return isThisVersion && alive(row) ? row : undefined;
+}
+
+const has = async (value: unknown, key: string) => (await rowOf(checked(value), key)) !== undefined;
+
 async function get(value: unknown, key: string): Promise<Blob | null> {
   const lesson = checked(value);
   if (isOutdated(lesson)) return null;
   const holds = guardOf(lesson);
   const entry = entryOf(lesson, key);
   if (!entry) return null;
-  const row = await storedRow<AcademyMedia>(rowId(lesson, key));
+  const row = await rowOf(lesson, key);
   demand(holds, ACCOUNT_CHANGED);
-  const isThisVersion =
-    row?.manifest.lessonVersion === lesson.lessonVersion && isCanonicallyEqual(row.fileDescriptor, entry);
-  if (!isThisVersion || !alive(row)) return null;
+  if (!row) return null;
   await demandSoundContent(row.file, entry);
   demand(holds, ACCOUNT_CHANGED);
   return row.file;
@@ -167,6 +175,7 @@ export const lessonMedia: AcademyMediaOffline = {
   observeLesson,
   save,
   get,
+  has,
   open,
   remove,
   revoke: copies.revoke,

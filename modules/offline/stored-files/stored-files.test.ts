@@ -30,7 +30,11 @@ test.each([0, 30])(
   async (hours) => {
     const { store, first, setOnline, files } = await withItemFiles(1, hours);
     await expect(store.open(first)).rejects.toThrow("не сохранена");
-    expect(await store.save(first)).toEqual({ saved: true, bytes: 6 });
+    expect([await store.has(first), await store.save(first), await store.has(first)]).toEqual([
+      false,
+      { saved: true, bytes: 6 },
+      true,
+    ]);
     setOnline(false);
     await expect(store.save(first)).rejects.toThrow("Сервер не подтвердил исходную версию");
     const [closed, dropped] = [vi.fn(), vi.fn()];

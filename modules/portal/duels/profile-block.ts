@@ -1,8 +1,10 @@
 // The duel in a few words, on the profile's tab.
+
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
+import { byName } from "../../../lib/domain/people";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { fmtRub, signedMoney } from "../cabinet";
@@ -37,7 +39,7 @@ function challengeHtml(centre: Centre, controls: Controls): Html {
   const rivals = centre.eligibleOpponents.filter(({ employeeId }) => !isAsked(centre, employeeId));
   if (!rivals.length) return html`<span class="note">Свободных соперников пока нет</span>`;
   const disabled = !controls.mayChallenge;
-  const options = rivals.map(
+  const options = byName(rivals, ({ name }) => name).map(
     ({ employeeId, name }) =>
       html`<option data-key="${employeeId}" value="${employeeId}" data-i18n-skip>${name}</option>`,
   );

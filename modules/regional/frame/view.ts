@@ -6,6 +6,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
+import { byName } from "../../../lib/domain/people";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { newDayHtml } from "../../../lib/screen/look/new-day";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
@@ -38,7 +39,10 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
 
 function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: RegionalSummary): Html | false {
   if (!canSelectRegional || !regionalOptions.length) return false;
-  return html`<label class="region-person folds"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
+  return html`<label class="region-person folds"><span class="note">Смотреть как</span><select class="input" data-reg-person>${byName(
+    regionalOptions,
+    ({ displayName }) => displayName,
+  ).map(
     ({ uid, displayName }) =>
       html`<option value="${uid}"${String(uid) === String(regional.uid) && html` selected`}>${displayName}</option>`,
   )}</select></label>`;

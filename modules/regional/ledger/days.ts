@@ -25,6 +25,11 @@ export function citiesOfDay({ summary, transfers, workdays, workdaysLoadedDate }
   });
 }
 
+/** Of the date whose workdays are read. */
+export function workdayOf({ workdays }: RegionalRecord, code: string) {
+  return workdays?.find(({ city }) => city === code);
+}
+
 /** The one currency of the ledger's rows and totals. */
 export function ledgerCurrency({ summary, currencyBuckets }: RegionalRecord): string {
   return Object.keys(summary?.currencyBuckets ?? {})[0] ?? currencyBuckets?.[0]?.currencyCode ?? "RUB";

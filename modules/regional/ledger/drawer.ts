@@ -3,6 +3,7 @@ import type {
   RegionalFinance,
   RegionalMonthSummary,
   RegionalRecord,
+  RegionalShift,
   RegionalSummary,
 } from "../../../contracts/regional";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
@@ -16,9 +17,15 @@ import { payoutFor, regionalSalaryOf, transferFor } from "../payments/lookups";
 import { paymentRights, payoutControlsHtml, shipmentControlsHtml } from "../payments/marks";
 import { planFormHtml } from "../workday/plan-form";
 import { shiftLineHtml } from "../workday/shift-line";
-import { citiesOfDay } from "./days";
+import { waitingHtml } from "../workday/teams";
+import { citiesOfDay, workdayOf } from "./days";
 
 type CityMonth = RegionalMonthSummary["byCity"][number];
+
+interface OpenDay {
+  date: string;
+  drawn: ReadonlySet<RegionalShift>;
+}
 
 /** The working date's shifts are read; those of another open day wait until it is asked for. */
 function missingShiftsHtml(region: Region, date: string): Html {
@@ -41,7 +48,7 @@ function figuresHtml(figures: readonly (readonly [label: string, value: HtmlValu
 function cityHtml(
   region: Region,
   regional: RegionalRecord,
-  date: string,
+  { date, drawn }: OpenDay,
   { city, title, currencyCode, dailyFinance }: CityMonth,
 ): Html {
   const day: Partial<RegionalFinance> = dailyFinance[date] ?? {};
@@ -49,8 +56,9 @@ function cityHtml(
   const amount = (value: number | undefined) => moneyOrDash(value, currencyCode);
   const salary = { city, date, currencyCode, amount: regionalSalaryOf(regional, city, dailyFinance[date]) };
   const areShiftsRead = region.holdsWorkdaysOf(date);
-  const workday = areShiftsRead ? regional.workdays?.find((row) => row.city === city) : undefined;
+  const workday = areShiftsRead ? workdayOf(regional, city) : undefined;
   const shifts = workday?.shifts ?? [];
+  const shown = shifts.filter((shift) => drawn.has(shift));
   const openDay = buttonHtml({
     label: "Открыть рабочий день",
     icon: "arrow-up-right",
@@ -89,17 +97,18 @@ function cityHtml(
       !areShiftsRead
         ? missingShiftsHtml(region, date)
         : shifts.length
-          ? html`<ol class="region-shifts">${shifts.map((shift) => shiftLineHtml(shift, currencyCode))}</ol>`
+          ? html`<ol class="region-shifts">${shown.map((shift) => shiftLineHtml(shift, currencyCode))}${waitingHtml(shifts.length - shown.length)}</ol>`
           : html`<p class="note">В этом городе выходов нет.</p>`
     }
   </section>`;
 }
 
-export function drawerHtml(region: Region, regional: RegionalRecord, month: RegionalSummary, date: string): Html {
+export function drawerHtml(region: Region, regional: RegionalRecord, month: RegionalSummary, day: OpenDay): Html {
+  const { date } = day;
   if (hasFailed(month, "workday")) return sectionErrorHtml(month, "workday", "Рабочий день");
   const cities = citiesOfDay(regional, date);
   if (cities.length)
-    return html`<div class="region-cities">${cities.map((city) => cityHtml(region, regional, date, city))}</div>`;
+    return html`<div class="region-cities">${cities.map((city) => cityHtml(region, regional, day, city))}</div>`;
   return region.holdsWorkdaysOf(date)
     ? html`<p class="note">По городам за этот день данных нет.</p>`
     : html`<p class="note" role="status">Загружаю города и выходы сотрудников…</p>`;

@@ -1,10 +1,12 @@
 // «Сводные»: the month's figures, and a row per day that unfolds into its cities.
+import type { RegionalShift } from "../../../contracts/regional";
 import { html } from "../../../lib/dom/html";
 import { bindActions } from "../../../lib/screen/actions";
 import { showRow } from "../../../lib/screen/look/ledger";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
-import { activeDays } from "./days";
+import { createTeams } from "../workday/teams";
+import { activeDays, citiesOfDay, workdayOf } from "./days";
 import { heroHtml } from "./hero";
 import { ledgerViewHtml } from "./view";
 
@@ -23,9 +25,15 @@ export function createSummary(region: Region): Part {
   }
 
   bindActions(host, root, { click: { "reg-expand-days": toggleAll } });
+  const teams = createTeams<RegionalShift>(region, "summary", ({ employee_name }) => employee_name);
   const view = createMonthView({
     view: "summary",
-    html: (regional, month) => html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month)}`,
+    html(regional, month) {
+      const { date } = region.selected();
+      const cities = openDays.has(date) && region.holdsWorkdaysOf(date) ? citiesOfDay(regional, date) : [];
+      const drawn = teams.begin(cities.flatMap(({ city }) => workdayOf(regional, city)?.shifts ?? []));
+      return html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month, drawn)}`;
+    },
   });
   /** Once a visit, for later it would move what the person looks at. */
   let owesToday = true;
@@ -36,6 +44,7 @@ export function createSummary(region: Region): Part {
     },
     paint(place, month) {
       view.paint(place, month);
+      teams.follow();
       if (!month || !owesToday) return;
       owesToday = false;
       showRow(place.querySelector(".is-today"));

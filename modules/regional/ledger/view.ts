@@ -1,5 +1,11 @@
 import type { Html } from "../../../contracts/html";
-import type { RegionalDayFinance, RegionalFinance, RegionalRecord, RegionalSummary } from "../../../contracts/regional";
+import type {
+  RegionalDayFinance,
+  RegionalFinance,
+  RegionalRecord,
+  RegionalShift,
+  RegionalSummary,
+} from "../../../contracts/regional";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { formatNumber } from "../../../lib/domain/money";
@@ -99,7 +105,12 @@ function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: s
   };
 }
 
-export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: RegionalSummary): Html {
+export function ledgerViewHtml(
+  region: Region,
+  regional: RegionalRecord,
+  month: RegionalSummary,
+  drawn: ReadonlySet<RegionalShift>,
+): Html {
   const { summary, mixedCurrency } = regional;
   if (!summary) return html``;
   const { openDays } = region;
@@ -121,7 +132,7 @@ export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: 
     row: ({ date }) => ({
       key: date,
       isToday: date === chosen,
-      drawer: openDays.has(date) && drawerHtml(region, regional, month, date),
+      drawer: openDays.has(date) && drawerHtml(region, regional, month, { date, drawn }),
       marks: { "data-reg-summary-date": date },
     }),
     totals: [totalsOf(regional, summary.totals, currency)],

@@ -21,6 +21,7 @@ import { paymentRights, payoutControlsHtml, shipmentControlsHtml } from "../paym
 import { planFormHtml } from "./plan-form";
 import { shiftEditorHtml } from "./shift-editor";
 import type { ListedShift } from "./shift-list";
+import { waitingHtml } from "./teams";
 
 function dayFigures({ finance, totals, day }: RegionalWorkday, shiftCount: number) {
   const turnover = finance.sum ?? finance.oborot ?? totals.revenue ?? 0;
@@ -124,15 +125,22 @@ function archiveHtml({ city, deletedShifts, currencyCode }: RegionalWorkday): Ht
   );
 }
 
-function shiftsHtml(region: Region, workday: RegionalWorkday, shifts: readonly ListedShift[]): Html {
+interface CityTeam {
+  team: readonly ListedShift[];
+  /** Of all teams. */
+  drawn: ReadonlySet<ListedShift>;
+}
+
+function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: CityTeam): Html {
   const { city, currencyCode, day } = workday;
   const isClosed = day?.status === "closed";
   const rights = { currencyCode, isClosed, canWrite: canAttachReceipt(region.host.state) };
-  return html`<header class="region-team-head"><h4>Команда города</h4> <span class="note">${shifts.length}</span>
+  const shown = team.filter((listed) => drawn.has(listed));
+  return html`<header class="region-team-head"><h4>Команда города</h4> <span class="note">${team.length}</span>
       <p class="note folds">Сбор, график и выполнение плана каждого выхода</p></header>
     ${
-      shifts.length
-        ? html`<ol class="region-editors">${shifts.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}</ol>`
+      team.length
+        ? html`<ol class="region-editors">${shown.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(team.length - shown.length)}</ol>`
         : html`<p class="note region-none">Выходов за этот день нет. Добавь первый выход ниже.</p>`
     }
     ${
@@ -142,7 +150,12 @@ function shiftsHtml(region: Region, workday: RegionalWorkday, shifts: readonly L
     }`;
 }
 
-export function workdayCityHtml(region: Region, regional: RegionalRecord, workday: RegionalWorkday): Html {
+export function workdayCityHtml(
+  region: Region,
+  regional: RegionalRecord,
+  workday: RegionalWorkday,
+  team: CityTeam,
+): Html {
   const { city, cityTitle, day, shifts, deletedShifts } = workday;
   const { date } = region.selected();
   const figures = dayFigures(workday, shifts.length);
@@ -165,7 +178,7 @@ export function workdayCityHtml(region: Region, regional: RegionalRecord, workda
     </header>
     ${stripOf(region, regional, workday, figures)}
     ${planLineHtml(region, workday, figures)}
-    ${shiftsHtml(region, workday, region.shifts.of(workday, date))}
+    ${shiftsHtml(region, workday, team)}
     ${archiveHtml(workday)}
   </section>`;
 }

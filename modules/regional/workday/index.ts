@@ -9,6 +9,8 @@ import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
 import { workdayCityHtml } from "./city";
+import type { ListedShift } from "./shift-list";
+import { createTeams } from "./teams";
 import "./workday.css";
 
 function headHtml(date: string) {
@@ -80,17 +82,32 @@ export function createWorkday(region: Region): Part {
     { signal: host.signal },
   );
 
-  return createMonthView({
+  const teams = createTeams<ListedShift>(region, "workday", ({ shift }) => shift.employee_name);
+  const view = createMonthView({
     view: "workday",
     section: "workday",
     label: "Рабочий день",
     loading: () => ["Загружаю рабочий день", `${dottedDate(region.selected().date)} · все города региона`],
     isReady: () => region.holdsWorkdaysOf(region.selected().date),
-    html: (regional) =>
-      html`${headHtml(region.selected().date)}${
-        regional.workdays?.length
-          ? regional.workdays.map((workday) => workdayCityHtml(region, regional, workday))
+    html(regional) {
+      const { date } = region.selected();
+      const cities = (regional.workdays ?? []).map((workday) => ({ workday, team: shifts.of(workday, date) }));
+      const drawn = teams.begin(
+        cities.flatMap(({ team }) => team),
+        ({ key, shift }) => shift._new === true || openShifts.has(key),
+      );
+      return html`${headHtml(date)}${
+        cities.length > 0
+          ? cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, drawn }))
           : html`<p class="note">На выбранную рабочую дату городов нет.</p>`
-      }`,
+      }`;
+    },
   });
+  return {
+    view: "workday",
+    paint(place, month) {
+      view.paint(place, month);
+      teams.follow();
+    },
+  };
 }

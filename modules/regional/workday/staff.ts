@@ -1,6 +1,8 @@
 // Who can be named on a shift: the city's employees, read when one of its editors is opened.
+
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { Host } from "../../../contracts/host";
+import { byName } from "../../../lib/domain/people";
 import { receiptActor } from "../../../lib/domain/receipts";
 import { isWorking, parseEmployee } from "../../../lib/domain/roster";
 import { accepted, readJson } from "../../../lib/net/api";
@@ -25,7 +27,11 @@ export function createStaff(host: Host, repaint: () => void) {
         .filter(({ id, full_name, merged_into_id }) => id && full_name && !merged_into_id)
         .map(parseEmployee)
         .filter(isWorking);
-      if (receiptActor(host.state) === actor) lists.set(city, people);
+      if (receiptActor(host.state) === actor)
+        lists.set(
+          city,
+          byName(people, ({ full_name }) => full_name),
+        );
     } catch (error) {
       if (receiptActor(host.state) === actor) host.toast(errorMessage(error, FAILURE), "error");
     } finally {

@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { WorkDayReply, WorkShift } from "../../../contracts/workday-api";
-import type { InProcessServer } from "../../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { find, openView, textOf } from "../region.fixture";
 
 const TODAY = "2026-07-16";
 const [KIRILL, YEGOR] = ["Кирилл Беляев", "Егор Лапин"];
 const SAVES = { path: "/api/work-day/shift", method: "POST" };
-const openDay = () => openView("regional", "workday", ".region-editors");
+const openDay = (server?: InProcessServer) => openView("regional", "workday", ".region-editors", server);
 
 async function dayOf(server: InProcessServer): Promise<WorkDayReply> {
   return (await server.api("owner").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TODAY}`)).body;
@@ -282,4 +282,32 @@ test("a new day comes under nobody's hands and over no unsaved text, but to whoe
   setTime("2026-07-18T09:00");
   await reload();
   expect(title()).toBe("18.07.2026");
+});
+
+test("of all cities' people the first are drawn; a new shift, scrolling and a search of the page bring the others", async () => {
+  const { reload } = await openDay(startInProcess({ size: "large" }));
+  const drawn = () => document.querySelectorAll("[data-region-view=workday] .region-editor").length;
+  const count = 3 * Number(textOf(".region-team-head .note"));
+  const height = document.documentElement.scrollHeight;
+  expect([drawn(), textOf("[hidden=until-found]").split(" · ").length]).toEqual([40, count - 40]);
+
+  const { field } = openShift("Тимур Садыков");
+  await userEvent.fill(field("camera"), "Canon R9");
+  find("[data-reg-add-shift=primorsk]").click();
+  expect(document.activeElement?.closest("[data-reg-workday-city=primorsk]")).not.toBe(null);
+  rowOf("Тимур Садыков").querySelector<HTMLElement>(".region-editor-head")?.click();
+  find("[data-reg-workday-city=primorsk] [data-reg-shift-delete]").click();
+  find("[data-reg-workday-city=zarechye] .region-waiting").scrollIntoView({ block: "end" });
+  await expect.poll(drawn).toBe(count);
+  // Each city has kept its place.
+  expect(Math.abs(document.documentElement.scrollHeight - height)).toBeLessThan(60);
+  expect(openShift("Тимур Садыков").field("camera").value).toBe("Canon R9");
+
+  scrollTo(0, 0);
+  find("[data-reg-date-shift='-1']").click();
+  await expect.poll(drawn).toBe(40);
+  dispatchEvent(new KeyboardEvent("keydown", { code: "KeyF", ctrlKey: true }));
+  expect([drawn(), textOf("[hidden=until-found]")]).toEqual([count, ""]);
+  await reload();
+  expect(drawn()).toBe(count);
 });

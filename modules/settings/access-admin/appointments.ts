@@ -1,4 +1,5 @@
 // Who leads a city and who holds its regional shares: whom its days pay. Access to it is the accounts' matter, below.
+
 import type { AccountAccess, AccountRole } from "../../../contracts/account-access";
 import type { CityRecord } from "../../../contracts/city";
 import type { LeaderPayrollRow } from "../../../contracts/director";
@@ -10,6 +11,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
+import { byName } from "../../../lib/domain/people";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
@@ -85,7 +87,8 @@ function postHtml(city: string, { name, label, holder, candidates }: Post): Html
   const key = `${city} ${name}`;
   if (!candidates.length)
     return html`<div class="field" data-key="${key}"><span class="field-label">${label}</span><span class="note">В команде города нет администратора. Сначала дай кому-нибудь доступ к городу.</span></div>`;
-  const options = candidates.map(
+  // «Никто не назначен» has no name and stays first.
+  const options = byName(candidates, ({ name: person }) => person).map(
     ({ value, name: person }) =>
       html`<option value="${value}"${person && " data-i18n-skip"}${value === holder && " selected"}>${person || "Никто не назначен"}</option>`,
   );

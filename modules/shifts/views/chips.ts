@@ -8,7 +8,7 @@ import { classes, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
-import { employeePhotoUrl, shortFio } from "../../../lib/domain/people";
+import { employeePhotoUrl } from "../../../lib/domain/people";
 import { formatPhone, telHref } from "../../../lib/domain/phone";
 import { isUnanswered, SHIFT_STATUS_MAP, shiftColor } from "../../../lib/domain/shift-board";
 import { asText } from "../../../lib/parse";
@@ -101,7 +101,7 @@ export function sfbChipHtml(view: WeekView, slot: ShiftSlot): Html {
     view,
     slot,
     "is-tile",
-    html`<span class="shift-chip-line">${faceHtml(view, name)}${nameHtml(view, slot, shortFio(name))}
+    html`<span class="shift-chip-line">${faceHtml(view, name)}${nameHtml(view, slot, view.shortName(name))}
         ${level && level !== "0" && html`<span title="Уровень фотографа: ${level}">${levelHtml(level)}</span>`}</span>
       <span class="shift-chip-line"><span class="${classes("shift-chip-status", isAtRisk(slot) && "is-risk")}">${word}</span>
         ${!phone && html`<span class="note" title="Телефон не указан">нет тел.</span>`}

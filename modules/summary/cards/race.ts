@@ -77,7 +77,7 @@ export function raceHtml({ runners, current, metric, month, isHistorical }: Race
   return panelHtml({
     title: "Гонка городов",
     icon: "flag",
-    note: html`<div class="${metric === RACE_METRICS[0].value && "folds"}">${segmentsHtml({ label: "Показатель", mark: "data-sumb-race-metric", chosen: metric, choices: RACE_METRICS })}</div>`,
+    note: html`<div data-key="metric" class="${metric === RACE_METRICS[0].value && "folds"}">${segmentsHtml({ label: "Показатель", mark: "data-sumb-race-metric", chosen: metric, choices: RACE_METRICS })}</div>`,
     body: html`<p class="note folds"><span>Сравнение городов за ${monthLabelRu(month)}.</span> <span>${advice}</span></p>
       ${rankedBarsHtml({ rows: [...rivals, ...others].map(rowOf), of: longest, hasPlaces: true, isInline: true })}`,
   });

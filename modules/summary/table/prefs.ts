@@ -12,6 +12,7 @@ const MIN_WIDTH = 44;
 const SPARED: readonly [key: string, below: number][] = [
   ["addonCompany", 69],
   ["addonSalary", 65],
+  ["addons", 58],
 ];
 
 export interface ColumnPrefs {

@@ -37,6 +37,8 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
   const { host, assignees } = tasks;
   let query = "";
   let isOpen = false;
+  /** Somebody was picked since the search was typed. More of the same may follow, but the next search begins empty. */
+  let isAnswered = false;
 
   const cityTitle = (code: string) => cityTitleOrCode(host.state.cities, code);
 
@@ -82,6 +84,13 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
 
   const search = () => root.querySelector<HTMLInputElement>("[data-tsk-asg-search]");
 
+  function empty(): void {
+    const field = search();
+    if (field) field.value = "";
+    query = "";
+    isAnswered = false;
+  }
+
   function show(): void {
     query = search()?.value ?? "";
     isOpen = true;
@@ -93,13 +102,23 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
       "tsk-asg"(id) {
         const target = assignees.targets?.find((each) => isSameId(each.id, id));
         if (target) options.pick(target);
+        isAnswered = true;
+        if (document.activeElement === search()) empty();
         render();
       },
       "tsk-asg-retry": () => assignees.reload(),
     },
     input: { "tsk-asg-search": show },
   });
-  root.addEventListener("focusin", ({ target }) => target === search() && !isOpen && show(), { signal: host.signal });
+  root.addEventListener(
+    "focusin",
+    ({ target }) => {
+      if (target !== search() || (isOpen && !isAnswered)) return;
+      if (isAnswered) empty();
+      show();
+    },
+    { signal: host.signal },
+  );
   // Enter chooses the only match, and never sends the form.
   root.addEventListener(
     "keydown",
@@ -119,9 +138,7 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     render,
     /** The search is emptied and the list folded. Answers once it is known who may be chosen. */
     begin(): Promise<boolean> {
-      const field = search();
-      if (field) field.value = "";
-      query = "";
+      empty();
       isOpen = false;
       const reading = assignees.load();
       render();

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
 import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
@@ -82,6 +82,19 @@ test("a task for two people is made once for each, although the reply was lost",
   globals.openTaskDialog();
   await draftsListed();
   expect(fieldOf("taskTitle").value).toBe("");
+});
+
+test("the search for the next person begins empty; several of one search can be picked in a row", async () => {
+  await openForm();
+  const search = await vi.waitUntil(() => dialog()?.querySelector<HTMLInputElement>("[data-tsk-asg-search]"));
+  await userEvent.fill(search, "северо");
+  for (const name of ["Анна", "Тимур"]) await userEvent.click(page.getByRole("button", { name }));
+  expect([search.value, pickedNames().length]).toEqual(["северо", 2]);
+  await userEvent.click(search);
+  expect(search.value).toBe("");
+  await userEvent.fill(search, "марья");
+  await userEvent.keyboard("{Enter}");
+  expect([search.value, pickedNames().length]).toEqual(["", 3]);
 });
 
 test("what was typed and pasted comes back after a reload, and the file arrives with the task", async () => {

@@ -8,11 +8,17 @@ import { paint } from "../../../lib/dom/paint";
 import { citiesInUse } from "../../../lib/domain/cities-in-use";
 import { isLevelUndecided, levelOnShift, statusOptionLabel } from "../../../lib/domain/levels";
 import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
+import { everyFieldOf } from "../../../lib/every-field";
 import { asText } from "../../../lib/parse";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { readPhone } from "../../../lib/screen/phone-field";
 
-const TYPED = ["full_name", "phone", "telegram", "vk_user_id", "hired_at", "birth_date", "doc_expiry"] as const;
+const [TYPED, CHOSEN] = everyFieldOf<EmployeeFields>()([
+  ["full_name", "phone", "telegram", "vk_user_id", "hired_at", "birth_date", "doc_expiry"],
+  ["level_code", "status", "city"],
+]);
+
+export const CARD_FIELDS = [...TYPED, ...CHOSEN];
 
 /** A value that the list lacks is offered as it is: otherwise saving would replace it unnoticed. */
 function optionsHtml(choices: readonly Choice[], chosen: string): Html {
@@ -48,11 +54,9 @@ export function fillFields(
   for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);
 }
 
-const NAMES = [...TYPED, "level_code", "status", "city"] as const;
-
 /** Puts in another version's values wherever nothing was typed over those that the form began with. */
 export function fillUntouched(form: HTMLFormElement, shown: EmployeePrefill, card: EmployeePrefill): void {
-  for (const name of NAMES) {
+  for (const name of CARD_FIELDS) {
     const field = fieldOf(form, name);
     if (field.value === asText(shown[name])) field.value = asText(card[name]);
   }

@@ -6,12 +6,13 @@ import { waPhone } from "../../../lib/domain/phone";
 import { accepted, exchange, isSavedCopy, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { parseRosterEmployee } from "../replies";
+import { CARD_FIELDS } from "./fields";
 
 type Entry = Record<string, unknown>;
 
 const LIMIT_MS = 12_000;
-const WRITTEN_FIELDS =
-  "id full_name phone telegram vk_user_id level_code status hired_at birth_date doc_expiry has_avatar".split(" ");
+/** The city is the directory's where a card does not name it. */
+const WRITTEN_FIELDS = ["id", ...CARD_FIELDS, "has_avatar"].filter((field) => field !== "city");
 
 const named = (entries: readonly Entry[], name: string) =>
   entries.filter((entry) => nameKey(name) && nameKey(asText(entry.full_name)) === nameKey(name));

@@ -4,6 +4,7 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { isMoneyText } from "../../../lib/domain/money";
+import { byName } from "../../../lib/domain/people";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import type { Fields } from "../../../lib/screen/form-fields";
@@ -47,7 +48,7 @@ export function createRuleForm(host: Host, chosen: Selection, view: () => GoalsV
     const before = select.value;
     patch(
       select,
-      html`${employees.map(({ employeeId: id, name }) => html`<option data-key="${id}" value="${id}">${name}</option>`)}`,
+      html`${byName(employees, ({ name }) => name).map(({ employeeId: id, name }) => html`<option data-key="${id}" value="${id}">${name}</option>`)}`,
     );
     if (employees.some(({ employeeId }) => employeeId === before)) select.value = before;
     elements.goalsRuleEmpWrap.hidden = elements.goalsRuleScope.value !== "employee";

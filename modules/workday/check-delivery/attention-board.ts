@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
-import { checkIncidentGroup } from "../../../lib/domain/check-delivery";
+import { checkIncidentGroup, NOBODYS_CHECK } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
@@ -98,7 +98,8 @@ function guardActionsHtml(event: CheckGuardEvent): Html {
     ${iconButton("reject", "Отклонить чек", icon("x"))}
     ${isSenderBlocked(event) ? iconButton("unblock", "Снять блокировку", icon("lock-open")) : iconButton("block", "Заблокировать отправителя", icon("ban"))}
     ${iconButton("ack", "Проверено", icon("check-check"))}
-  </div>`;
+  </div>
+  ${!event.employeeName && offers("reject") && !offers("approve") && html`<p class="note">${NOBODYS_CHECK}</p>`}`;
 }
 
 function guardCardHtml(event: CheckGuardEvent): Html {

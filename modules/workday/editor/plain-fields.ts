@@ -2,6 +2,7 @@ import type { ShiftContent } from "../../../contracts/workday";
 import { isControl } from "../../../lib/dom/patch-fields";
 import { isMoneyText } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { everyFieldOf } from "../../../lib/every-field";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
 import { isSameAmount } from "../row-codec/compare";
@@ -15,11 +16,14 @@ const MONEY_FIELDS = ["revenue", "bonus", "plan"] as const;
 /** A card's sections and its place in the list depend on these. */
 const SHAPING_FIELDS = ["status", "startedAt", "endedAt"] as const;
 
-const PLAIN_FIELDS = [
-  ...MONEY_FIELDS,
-  ...SHAPING_FIELDS,
-  ...(["location", "camera", "category", "phone", "telegram"] as const),
-] satisfies (keyof ShiftContent)[];
+/** The fields that a row takes just as they are typed, and those that have an editor of their own. */
+const [PLAIN_FIELDS] = everyFieldOf<ShiftContent>()([
+  [...MONEY_FIELDS, ...SHAPING_FIELDS, "location", "camera", "category", "phone", "telegram"],
+  [
+    ...(["employee", "employee_id", "trainee", "trainee_employee_id"] as const),
+    ...(["referral_enabled", "referrer_employee_id", "referrer_name", "routePoints"] as const),
+  ],
+]);
 
 function isOneOf<Name extends string>(names: readonly Name[], name: string | undefined): name is Name {
   return names.some((candidate) => candidate === name);
@@ -43,7 +47,6 @@ export function warnOfUnseenTakings({ host, state }: WorkdayContext, event: Even
   host.toast(`Пока курсор стоял в поле, сбор стал ${takings}. Учти это в новой сумме.`, "warn");
 }
 
-/** The fields that the row takes just as they are typed. */
 export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: FieldEdit, value: string): void {
   const { row, control, committed } = edit;
   const { field } = control.dataset;

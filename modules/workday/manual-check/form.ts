@@ -1,6 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
+import { byName } from "../../../lib/domain/people";
 import type { WorkdayElements } from "../elements";
 
 export interface CheckForm {
@@ -39,7 +40,7 @@ export function eligibleRows(rows: readonly WorkdayRow[]): Map<string, WorkdayRo
 
 /** The point and the start tell two shifts of one photographer apart. */
 export function offerShifts({ choice }: CheckForm, shifts: ReadonlyMap<string, WorkdayRow>): void {
-  const options = [...shifts].map(([shiftId, row]) => {
+  const options = byName([...shifts], ([, row]) => row.employee).map(([shiftId, row]) => {
     const label = [row.employee, row.location, row.startedAt].map((part) => part.trim()).filter(Boolean);
     return html`<option value="${shiftId}" data-i18n-skip>${label.join(" · ")}</option>`;
   });

@@ -2,12 +2,10 @@ import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
+import { byName } from "../../../lib/domain/people";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { once } from "../../../lib/once";
 import { state } from "../page";
-
-const byName = once(() => new Intl.Collator("ru", { sensitivity: "base" }));
 
 function candidatesFor(ownId: string): EmployeeRosterEntry[] {
   const firstById = new Map<string, EmployeeRosterEntry>();
@@ -15,7 +13,7 @@ function candidatesFor(ownId: string): EmployeeRosterEntry[] {
     const eligible = employee.id && employee.id !== ownId && employee.status !== "fired";
     if (eligible && !firstById.has(employee.id)) firstById.set(employee.id, employee);
   }
-  return [...firstById.values()].sort((first, second) => byName().compare(first.full_name, second.full_name));
+  return byName([...firstById.values()], ({ full_name }) => full_name);
 }
 
 /** A referrer who has left since stays visible, but cannot be chosen again. */

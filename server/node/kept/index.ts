@@ -7,7 +7,7 @@ import { errorMessage } from "../../../lib/parse";
 import { sha256Of } from "../../ground/bytes";
 import { STORES } from "../../ground/records";
 import { rightNamed } from "../../ground/rights";
-import type { City, World } from "../../ground/world";
+import { BLANK_CARD, type City, type World } from "../../ground/world";
 import { type Beyond, createGraph, type Found, revive } from "./graph";
 import { BEGIN_ANEW, createJournal, type Stored } from "./journal";
 import { lockFolder } from "./lock";
@@ -85,6 +85,14 @@ function hideTokens({ sessions }: World): string[] {
     delete session.token;
     return token;
   });
+}
+
+/** Cards that were kept before there was one of their fields. */
+function completeCards({ cities }: World): void {
+  for (const card of cities.flatMap(({ employees }) => employees)) {
+    const own = { ...card };
+    Object.assign(card, BLANK_CARD, own);
+  }
 }
 
 /** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
@@ -169,6 +177,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
   }
 
   const former = stored && restore(stored.texts);
+  if (former) completeCards(former.world);
   const openTokens = former ? hideTokens(former.world) : [];
   const isWorkedIn = former && former.world.intents > former.seeded;
   const since = (isWorkedIn && stored?.since) || Date.now();

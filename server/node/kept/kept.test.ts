@@ -310,6 +310,20 @@ test("the tokens that an earlier version kept are nowhere in the folder after th
   expect([stored.length, stored.filter((name) => isIn(join(copy, name)))]).toEqual([3, []]);
 });
 
+test("a card that was kept before it had one of its fields has an empty one from then on", async () => {
+  const { world } = createServer({ demoPassword: "demo" });
+  const [card] = world.cities[0]?.employees ?? [];
+  Reflect.deleteProperty(card ?? {}, "docExpiry");
+  const earlier = await openData(folder);
+  await earlier.begin(world);
+  world.intents += 1;
+  await earlier.save();
+  const copy = join(folder, "copy");
+  for (const name of ["world.jsonl", "files"]) cpSync(join(folder, name), join(copy, name), { recursive: true });
+  const { world: kept } = await openData(copy);
+  expect(kept?.cities[0]?.employees[0]).toEqual({ ...card, docExpiry: "" });
+});
+
 const file = () => join(folder, "world.jsonl");
 const date = cityOperationalDateIso("Europe/Moscow");
 

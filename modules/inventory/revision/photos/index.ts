@@ -23,7 +23,7 @@ import { createModal } from "../../../../lib/screen/modal";
 import { isFailed, report } from "../../../../lib/screen/outcome";
 import { createRead } from "../../../../lib/screen/read";
 import type { Inventory, Part } from "../../context";
-import { dropCopy, keepCopy, showCopy } from "../../frame/device-copies";
+import { createCopies, showCopy } from "../../frame/device-copies";
 import {
   dropUploadDraft,
   newUploadDraft,
@@ -84,10 +84,14 @@ export function createPhotos(inventory: Inventory) {
     throw new Error("Не подтверждён исходный месяц ревизии");
   }
 
+  const copies = createCopies(repaint);
   const read = createRead<RevisionPhotosReply>(host, {
     url: () => opened && readPath(opened),
     parse,
-    paint: repaint,
+    paint(list) {
+      repaint();
+      void copies.look(list?.binaryFiles);
+    },
     notice: () => elements.invAuditPhotosNotice,
     failure: "Фото ревизии не загрузились",
   });
@@ -114,7 +118,7 @@ export function createPhotos(inventory: Inventory) {
     );
     patch(elements.invAuditPhotosCount, list ? dotted([`${photos.length} фото`, monthLabelRu(month)]) : html``);
     const gallery = { photos, waiting: waitingNames(opened), hasRest: Boolean(rest) && !isUploading, isReadOnly };
-    patch(elements.invAuditPhotosBody, list ? galleryHtml({ list, ...gallery }) : html``);
+    patch(elements.invAuditPhotosBody, list ? galleryHtml({ list, kept: copies.kept, ...gallery }) : html``);
     chooser.closest("label")?.toggleAttribute("hidden", isReadOnly);
   }
 
@@ -294,11 +298,11 @@ export function createPhotos(inventory: Inventory) {
       "invap-discard": discard,
       "invap-del": remove,
       "invap-save": async (url) => {
-        await keepCopy(binaryAt(url));
+        await copies.keep(binaryAt(url));
         host.toast("Фото сохранено на устройстве");
       },
       "invap-forget": async (url) => {
-        await dropCopy(binaryAt(url));
+        await copies.drop(binaryAt(url));
         host.toast("Местная копия удалена");
       },
       "invap-open": openCopy,

@@ -5,11 +5,13 @@ import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml } from "../../../../lib/screen/look/panels";
+import { actionsOnCopy, type KeptFiles } from "../../frame/device-copies";
 
 export const PHOTOS_PATH = "/api/inventory-audit/files";
 
 interface Gallery {
   list: RevisionPhotosReply;
+  kept: KeptFiles;
   photos: readonly RevisionPhoto[];
   /** Names of those that wait in the outbox. */
   waiting: readonly string[];
@@ -24,7 +26,7 @@ const COPY_ACTIONS = [
   ["data-invap-forget", "Удалить местную копию", "eraser"],
 ] as const;
 
-function photoHtml({ list, isReadOnly }: Gallery, { id, name, mime, by, canDelete }: RevisionPhoto): Html {
+function photoHtml({ list, kept, isReadOnly }: Gallery, { id, name, mime, by, canDelete }: RevisionPhoto): Html {
   const url = `${PHOTOS_PATH}/${id}`;
   const mayDelete = list.month === list.currentMonth && canDelete && !isReadOnly;
   const tool = (label: string, iconName: string, marks: Record<string, string>) =>
@@ -37,7 +39,7 @@ function photoHtml({ list, isReadOnly }: Gallery, { id, name, mime, by, canDelet
     }
     <figcaption class="note">${dotted([typed(name), by && typed(by)].filter(Boolean))}</figcaption>
     <div class="inv-photo-tools">
-      ${list.binaryFiles.some((file) => file.fileId === id) && COPY_ACTIONS.map(([mark, label, iconName]) => tool(label, iconName, { [mark]: url }))}
+      ${list.binaryFiles.some((file) => file.fileId === id) && actionsOnCopy(COPY_ACTIONS, kept.has(url)).map(([mark, label, iconName]) => tool(label, iconName, { [mark]: url }))}
       ${mayDelete && tool("Удалить фото", "trash-2", { "data-invap-del": id })}
     </div>
   </figure>`;

@@ -45,6 +45,7 @@ async function addLesson(place: Element, lesson: Row, desk: Desk): Promise<void>
     for (const file of asRecords(asRecord(manifest).files)) {
       const key = asText(file.key);
       addFileControls(addEntry(entry, asText(file.title) || "Файл урока"), desk, FILE_TEXTS, {
+        isKept: () => store.has(manifest, key),
         save: () => store.save(manifest, key),
         open: () => store.open(manifest, key),
         remove: () => store.remove(manifest, key),

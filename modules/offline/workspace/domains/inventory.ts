@@ -218,6 +218,7 @@ function auditForms(place: Element, section: Section, desk: Desk): void {
 function addStored(place: Element, desk: Desk, store: InventoryOfflineFiles | undefined, descriptor: unknown): void {
   if (!store || !descriptor) return;
   addFileControls(place, desk, FILE_TEXTS, {
+    isKept: () => store.has(descriptor),
     save: () => store.save(descriptor),
     open: () => store.open(descriptor),
     remove: () => store.remove(descriptor),

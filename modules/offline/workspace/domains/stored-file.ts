@@ -17,6 +17,7 @@ export interface FileTexts {
 }
 
 interface FileActions {
+  isKept(): Promise<boolean>;
   save(): Promise<unknown>;
   open(): Promise<StoredFileHandle | null>;
   remove(): Promise<unknown>;
@@ -78,6 +79,12 @@ export function addFileControls(place: Element, desk: Desk, texts: FileTexts, fi
     },
   };
 
+  /** A copy can be opened or removed only where there is one. */
+  async function offer(): Promise<void> {
+    const isKept = await files.isKept().catch(() => false);
+    for (const button of box.querySelectorAll("button")) button.hidden = (button.dataset.deed === "save") === isKept;
+  }
+
   async function run(deed: Deed, button: HTMLButtonElement): Promise<void> {
     const say = (text: string) => desk.current() && paintText(box.querySelector("[role=status]"), text);
     button.disabled = true;
@@ -87,11 +94,13 @@ export function addFileControls(place: Element, desk: Desk, texts: FileTexts, fi
       say(errorMessage(error, texts.failure));
     }
     button.disabled = false;
+    await offer();
   }
 
   for (const button of box.querySelectorAll("button")) {
     const deed = (["save", "open", "remove"] as const).find((name) => name === button.dataset.deed);
     if (deed) button.addEventListener("click", () => void run(deed, button));
   }
+  void offer();
   place.append(box);
 }
