@@ -149,7 +149,7 @@ function emptyBoardHtml(report: HiringReport): Html {
 export function boardHtml(report: HiringReport, mayLink: boolean): Html {
   if (!asNumber(report.summary.candidates)) return emptyBoardHtml(report);
   return html`${noticeHtml({
-    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
+    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note folds">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
     isBrief: true,
   })}
     ${panelGridHtml([funnelHtml(report), flowHtml(report)])}
