@@ -95,6 +95,7 @@ export default defineScreen({
       const open = openTab();
       const read = open?.read ?? sheet;
       const status = read.status ? freshnessText(read.status, confirmedAt, city.timezone()) : "";
+      elements.analysisBar.classList.toggle("is-stale", Boolean(read.status?.failure));
       patch(
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
