@@ -248,7 +248,7 @@ test("a shift entered ahead of its start waits until its hour", async ({ app }) 
 
 test("on a phone nothing sticks out, with every card unfolded", async ({ app }) => {
   const page = await openDay(app, "manager", true);
-  await page.locator("[data-shifts-more]").tap();
+  await page.getByLabel("Вид и действия").tap();
   await page.locator("[data-beta-expand]").tap();
   await expect(page.locator(".beta-row.open")).toHaveCount(9);
   const outside = () =>

@@ -106,7 +106,7 @@ export default defineScreen({
 
     function analyse(id: string, _card: HTMLElement, event: Event): void {
       const employee = team.employees().find((known) => known.id === id);
-      if (employee && !closest(event, ".tmb-more")) globals.openEmployeeAnalytics(employee);
+      if (employee && !closest(event, ".tmb-more, .card-fold")) globals.openEmployeeAnalytics(employee);
     }
 
     function loadTeam(): Promise<unknown> {

@@ -35,7 +35,10 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
   await reload();
   expect(names()).toContain("Захар Фомин");
   expect(textOf("#tmbList .pager .note")).toContain("Страница 2 из 2");
-  expect([at("#tmbList .pass") === card, card?.querySelector("details")?.open]).toEqual([true, true]);
+  expect([at("#tmbList .pass") === card, card?.querySelector("details.tmb-more")?.hasAttribute("open")]).toEqual([
+    true,
+    true,
+  ]);
 
   click("#tmbFilters [data-tmb-filter=active]");
   expect(textOf("#tmbList .pager .note")).toContain("Страница 1 из 2");

@@ -10,6 +10,7 @@ import { cityFacts } from "../../lib/domain/city";
 import { formatAmount } from "../../lib/domain/money";
 import { asNumber, asRecords, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { CARD_FOLD } from "../../lib/screen/look/brief-card";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { createRead } from "../../lib/screen/read";
@@ -24,11 +25,13 @@ type Waiting = Pick<
 
 export function createWaitingBonuses({ host }: Team) {
   const { state } = host;
-  const { teamBonuses, teamBonusCount, teamBonusList } = findElements({
+  const { teamBonuses, teamBonusCount, teamBonusFold, teamBonusList } = findElements({
     teamBonuses: "element",
     teamBonusCount: "element",
+    teamBonusFold: "element",
     teamBonusList: "element",
   });
+  patch(teamBonusFold, CARD_FOLD);
   const decide = createBonusDecision(host);
 
   function moneyOf({ city, amount }: Waiting): string {
@@ -87,6 +90,8 @@ export function createWaitingBonuses({ host }: Team) {
     async reveal(employeeId: string): Promise<boolean> {
       await waiting.load();
       const item = teamBonusList.querySelector(`[data-bonus-of="${CSS.escape(employeeId)}"]`);
+      // On a phone it is folded.
+      teamBonusFold.querySelector("details")?.setAttribute("open", "");
       revealRow(item);
       return item !== null;
     },

@@ -9,16 +9,6 @@ import { loaded, otherTabs, routes } from "./views";
 const STILL_LOW: Record<string, string> = {
   // Its first three stand high, on a podium; the list of all the others is longer.
   leaderboard: "owner",
-  leads: "owner manager recruiter",
-  recruiting: "owner",
-  "recruiting Кандидаты": "owner recruiter",
-  "recruiting Результаты": "owner",
-  "recruiting Сегодня": "owner recruiter",
-  tasks: "owner manager",
-  "tasks Команда": "owner",
-  team: "owner manager",
-  "team Рейтинг": "owner",
-  today: "owner manager",
 };
 
 const CHOSEN = process.env.ROUTES?.split(" ");

@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
-import { type Marks, marksHtml } from "../../dom/marks";
+import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { addMonthsIso, monthLabelRu } from "../../domain/calendar";
 import { iconButtonHtml } from "./controls";
 
@@ -16,16 +16,18 @@ interface ViewBar {
   start?: HtmlValue;
   /** Keeps its room also while it is "", so a text that comes and goes moves nothing. */
   status?: HtmlValue;
+  /** It says nothing that the list doesn't: on phones the «…» brings it out. */
+  statusFolds?: boolean;
   /** Quiet buttons, then the main one. */
   end?: HtmlValue;
   /** Has the «…» of `viewMoreHtml`. */
   hasMore?: boolean;
 }
 
-export function viewBarHtml({ start, status, end, hasMore }: ViewBar): Html {
+export function viewBarHtml({ start, status, statusFolds, end, hasMore }: ViewBar): Html {
   return html`<div class="view-bar">
     <div class="view-bar-start">${start}</div>${hasMore && viewMoreHtml()}
-    ${status !== undefined && html`<div class="view-bar-status" role="status">${status}</div>`}
+    ${status !== undefined && html`<div class="${classes("view-bar-status", statusFolds && "folds")}" role="status">${status}</div>`}
     <div class="view-bar-end">${end}</div>
   </div>`;
 }

@@ -72,10 +72,10 @@ function actionsOf(interview: InterviewRecord, viewer: Viewer, road: "plain" | "
 
 const buttonsHtml = (actions: readonly Offered[]) => html`${actions.map((action) => action && buttonHtml(action))}`;
 
-function moreHtml(actions: readonly Offered[]): Html {
+export function moreHtml(actions: readonly Offered[], marks: Marks = { "data-requires-write": true }): Html {
   const itemHtml = ({ label, icon: name, marks }: Action) =>
     html`<button class="menu-item" type="button"${marksHtml(marks)}>${icon(name)}${label}</button>`;
-  return html`<details class="iv-more" data-requires-write>
+  return html`<details class="iv-more"${marksHtml(marks)}>
     <summary class="btn btn-icon" title="Ещё" aria-label="Ещё">${icon("ellipsis")}</summary>
     <div class="menu">${actions.map((action) => action && itemHtml(action))}</div>
   </details>`;

@@ -24,14 +24,17 @@ const MODES = [
 
 export function createLeads(hiring: Hiring) {
   const { host, presentation } = hiring;
-  const { leadsBody, leadsModes, leadsBoard, leadsBlocksEditor, clearLeadsButton, funnelView } = findElements({
-    leadsBody: "element",
-    leadsModes: "element",
-    leadsBoard: "element",
-    leadsBlocksEditor: "element",
-    clearLeadsButton: "button",
-    funnelView: "element",
-  });
+  const { leadsBody, leadsBar, leadsModes, leadsBoard, leadsBlocksEditor, clearLeadsButton, funnelView } = findElements(
+    {
+      leadsBody: "element",
+      leadsBar: "element",
+      leadsModes: "element",
+      leadsBoard: "element",
+      leadsBlocksEditor: "element",
+      clearLeadsButton: "button",
+      funnelView: "element",
+    },
+  );
   const openLeadDialog = createLeadDialog(hiring);
   const stuck = createStuckLeads(host, hiring.repaint);
   const list = createLeadList(hiring, (id) => stuck.data?.[id]?.days);
@@ -55,6 +58,7 @@ export function createLeads(hiring: Hiring) {
     leadsBoard.classList.toggle("is-board", isBoard);
     const entersFunnel = showsFunnel() && funnelView.hidden;
     funnelView.toggleAttribute("hidden", !showsFunnel());
+    leadsBar.classList.toggle("folds", !showsFunnel());
     if (entersFunnel) void Promise.all([funnel.load(), rules.load()]);
     list.paint();
     if (showsRail) globals.layoutSweep("leads");

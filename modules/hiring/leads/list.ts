@@ -31,14 +31,17 @@ function noLeadsHtml(query: string, filter: string): Html {
 
 export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number | undefined) {
   const { host, presentation, leadSources } = hiring;
-  const { leadsListWrap, lbFunnel, leadFilters, leadSourceFilters, leadsList, leadsSearch } = findElements({
-    leadsListWrap: "element",
-    lbFunnel: "element",
-    leadFilters: "element",
-    leadSourceFilters: "element",
-    leadsList: "element",
-    leadsSearch: "input",
-  });
+  const { leadsListWrap, lbFunnel, leadFilters, leadSourceFilters, leadsFind, leadsSort, leadsList, leadsSearch } =
+    findElements({
+      leadsListWrap: "element",
+      lbFunnel: "element",
+      leadFilters: "element",
+      leadSourceFilters: "element",
+      leadsFind: "element",
+      leadsSort: "select",
+      leadsList: "element",
+      leadsSearch: "input",
+    });
   const search = bindListSearch(host, leadsSearch, hiring.repaint);
   const view = { filter: "all", sort: "date_desc", page: 1, pageContext: "" };
   const unfolded = new Set<string>();
@@ -74,6 +77,9 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     patch(lbFunnel, boardFunnelHtml(counts, total, view.filter));
     patch(leadFilters, stageFilterHtml(counts, total, view.filter));
     patch(leadSourceFilters, leadSources.html(chosen));
+    leadsFind.classList.toggle("folds", !query);
+    leadsSort.classList.toggle("folds", view.sort === "date_desc");
+    leadSourceFilters.classList.toggle("folds", leadSources.chosen === "all");
     patch(leadsList, listHtml(chosen.filter(leadSources.matches), query));
   }
 

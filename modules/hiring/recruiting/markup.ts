@@ -11,6 +11,9 @@ import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/con
 import { factsHtml, stripHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { pageOf } from "../../../lib/screen/look/pager";
 import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { moreHtml } from "../interviews/buttons";
+import { timeHtml } from "../interviews/pieces";
+import { isOpen, ivbCountdown } from "../interviews/sets";
 import {
   type Candidate,
   candidateRowHtml,
@@ -36,10 +39,13 @@ export interface View {
 const PAGE_SIZE = 60;
 const CALL_LABELS = { due: "Пора связаться", today: "Перезвонить сегодня", later: "Перезвонить" };
 
+/** Somebody may come early. */
+const EARLY_MINUTES = 60;
+
 export const MARKS = [
-  { status: "confirmed", label: "Подтвердить" },
-  { status: "completed", label: "Пришёл" },
-  { status: "no_show", label: "Не пришёл" },
+  { status: "confirmed", label: "Подтвердить", icon: "check" },
+  { status: "completed", label: "Пришёл", icon: "user-check" },
+  { status: "no_show", label: "Не пришёл", icon: "user-x" },
 ] as const;
 
 const messageHtml = (title: string) => emptyHtml({ icon: "map-pinned", title });
@@ -63,12 +69,14 @@ function totalsHtml(cities: readonly WorkspaceCity[]): Html {
       icon: "calendar-clock",
       figure: total("interviewsToday"),
       note: "По выбранным городам",
+      noteFolds: true,
     },
     {
       caption: "Встреч завтра",
       icon: "calendar",
       figure: total("interviewsTomorrow"),
       note: "Отменённые встречи не учитываются",
+      noteFolds: true,
     },
   ]);
 }
@@ -108,15 +116,38 @@ function citiesHtml(workspace: Workspace | undefined, query: string): Html {
   return messageHtml(workspace ? "Нет доступных городов." : "Города ещё не загружены.");
 }
 
-function personRowHtml(record: Candidate): Html {
+/** The next step stands in sight, and the rest under «Ещё». */
+function actionsHtml(record: Candidate, zone: string): Html {
+  const { kind, card } = record;
+  const marks = { "data-record": keyOf(record), "data-rco-action": "open" };
+  if (kind === "lead") return buttonHtml({ label: "К лидам", isSmall: true, marks });
+  const open = { label: "К собеседованиям", icon: "arrow-up-right", marks };
+  if (card.status === "cancelled") return buttonHtml({ ...open, icon: undefined, isSmall: true });
+  const steps = MARKS.map(({ status, ...look }) => ({
+    ...look,
+    marks: {
+      ...marks,
+      "data-rco-action": "mark",
+      "data-status": status,
+      "data-requires-write": true,
+      disabled: status === card.status,
+    },
+  }));
+  const [confirm, came] = steps;
+  const minutes = ivbCountdown(card, zone);
+  const isDue = isOpen(card) && minutes < EARLY_MINUTES;
+  const next = (card.status === "planned" && minutes > 0 ? confirm : isDue && came) || open;
+  const rest = [...steps, open].filter((step) => step !== next);
+  return html`${buttonHtml({ ...next, icon: undefined, isSmall: true })}${moreHtml(rest, {})}`;
+}
+
+function personRowHtml(record: Candidate, zone: string, byHour: boolean): Html {
   const { kind, card } = record;
   const { label, tone } = STATUSES[card.status];
-  const button = (text: string, marks: Record<string, string | boolean>) =>
-    buttonHtml({ label: text, isSmall: true, marks: { "data-record": keyOf(record), ...marks } });
-  const what =
-    kind === "lead"
-      ? "Лид"
-      : html`<span>Собеседование</span> <b>${formatShortDate(card.scheduledDate)} ${card.time}</b>`;
+  const meeting = kind === "interview" && !byHour;
+  const what = meeting
+    ? html`<span>Собеседование</span> <b>${formatShortDate(card.scheduledDate)} ${card.time}</b>`
+    : kind === "lead" && "Лид";
   const callback =
     kind === "lead" &&
     card.callbackAt &&
@@ -125,40 +156,28 @@ function personRowHtml(record: Candidate): Html {
       record.call === "due" ? "warn" : "muted",
       "phone-call",
     );
-  const marks =
-    kind === "interview" &&
-    card.status !== "cancelled" &&
-    MARKS.map(({ status, label: text }) =>
-      button(text, {
-        "data-rco-action": "mark",
-        "data-status": status,
-        "data-requires-write": true,
-        disabled: status === card.status,
-      }),
-    );
   return candidateRowHtml(card, {
     key: keyOf(record),
+    ...(byHour && kind === "interview" && { lead: timeHtml(card) }),
     facts: [
       dotted([formatPhone(card.phone), card.telegram, card.cityName || card.cityCode, what].filter(Boolean)),
       callback,
       record.isDuplicate &&
         html`<span class="tone-warn">Есть другие записи с этим телефоном. Проверьте кандидата перед записью.</span>`,
     ],
-    cells: [
-      chipHtml(label, tone),
-      reachLinksHtml(card),
-      html`${marks}${button(kind === "lead" ? "К лидам" : "К собеседованиям", { "data-rco-action": "open" })}`,
-    ],
+    cells: [chipHtml(label, tone), reachLinksHtml(card), actionsHtml(record, zone)],
     marks: { tabindex: -1 },
   });
 }
 
 function peopleHtml(
-  { records: all }: Workspace,
+  { records: all, cities }: Workspace,
   records: readonly Candidate[],
-  wanted: number,
+  { page: wanted, tab }: View,
   filters?: HtmlValue,
 ): Html {
+  const zones = new Map(cities.map(({ code, timezone }) => [code, timezone]));
+  const rowHtml = (record: Candidate) => personRowHtml(record, zones.get(record.card.cityCode) ?? "", tab === "today");
   const { items, number, pages, start, total } = pageOf(records, wanted, PAGE_SIZE);
   const step = (label: string, page: number) =>
     buttonHtml({
@@ -169,15 +188,16 @@ function peopleHtml(
     });
   return boardHtml({
     label: "Кандидаты",
-    columns: "11.5rem 7rem 18rem",
+    columns: "11.5rem 7rem 12rem",
     filters,
-    rows: total > 0 ? items.map(personRowHtml) : nobodyHtml(all),
+    rows: total > 0 ? items.map(rowHtml) : nobodyHtml(all),
     foot: html`<span role="status"><span>${`Всего: ${total}`}</span>${total > 0 && ` · ${start + 1}–${start + items.length}`}</span>
       <span class="push">${step("Назад", number - 1)}${step("Далее", number + 1)}</span>`,
   });
 }
 
-function worklistHtml(workspace: Workspace, { day, page }: View): Html {
+function worklistHtml(workspace: Workspace, view: View): Html {
+  const { day } = view;
   const queue = contactQueue(workspace);
   const days = segmentsHtml({
     label: "Рабочий список",
@@ -189,7 +209,7 @@ function worklistHtml(workspace: Workspace, { day, page }: View): Html {
       { value: "contacts", label: `Связаться · ${queue.length}` },
     ],
   });
-  return peopleHtml(workspace, day === "today" || day === "tomorrow" ? meetingsOn(workspace, day) : queue, page, days);
+  return peopleHtml(workspace, day === "today" || day === "tomorrow" ? meetingsOn(workspace, day) : queue, view, days);
 }
 
 function resultsHtml({ cities }: Workspace): Html {
@@ -216,7 +236,7 @@ function bodyHtml(workspace: Workspace | undefined, view: View): Html {
   if (view.tab === "today") return worklistHtml(workspace, view);
   if (view.tab === "results") return resultsHtml(workspace);
   const found = workspace.records.filter((record) => matchesQuery(record, view.candidateQuery));
-  return peopleHtml(workspace, found, view.page);
+  return peopleHtml(workspace, found, view);
 }
 
 /** `workspace` is already narrowed to the chosen city. */

@@ -1,12 +1,13 @@
 // «Найм по городам»: the meetings and the calls of all of a person's cities in one place.
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
-import { marksHtml } from "../../../lib/dom/marks";
+import { classes, marksHtml } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { tabsHtml } from "../../../lib/screen/look/controls";
+import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import { createRead } from "../../../lib/screen/read";
 import type { Hiring, Part } from "../context";
 import { CITY_CLOSED, canWriteIn } from "../rights";
@@ -67,12 +68,14 @@ export function createRecruiting(hiring: Hiring): Part {
       ({ code, title }) =>
         html`<option value="${code}"${marksHtml({ selected: code === view.city })}>${title}</option>`,
     );
-    return html`<label class="field"><span class="field-label">Город</span>
+    // Whoever looks for a candidate begins with their name.
+    const searchFolds = query === "cityQuery" && !view.cityQuery;
+    return html`<label class="${classes("field", !view.city && "folds")}"><span class="field-label">Город</span>
         <select class="input" aria-label="Город найма" data-recruiting-city><option value="">Все доступные города</option>${options}</select>
       </label>
       ${
         query &&
-        html`<label class="field" data-key="${query}" data-recruiting-search-wrap><span class="field-label">${SEARCHES[query].label}</span>
+        html`<label class="${classes("field", searchFolds && "folds")}" data-key="${query}" data-recruiting-search-wrap><span class="field-label">${SEARCHES[query].label}</span>
           <input class="input" type="search" autocomplete="off" placeholder="${SEARCHES[query].hint}" value="${view[query]}" data-recruiting-search="${query}">
         </label>`
       }`;
@@ -87,6 +90,8 @@ export function createRecruiting(hiring: Hiring): Part {
       tabsHtml({ label: "Разделы найма", mark: "data-rco-tab", chosen: view.tab, choices: TABS }),
     );
     patch(elements.recruitingFilters, filtersHtml());
+    const isInSight = view.tab === "candidates" || view.city !== "" || (view.tab === "cities" && view.cityQuery !== "");
+    elements.recruitingFilters.classList.toggle("folds", !isInSight);
     paintText(elements.recruitingStatus, statusText());
     patch(elements.recruitingContent, isAllowed() ? contentHtml(data && inCity(data, view.city), view) : html``);
   }
@@ -160,6 +165,7 @@ export function createRecruiting(hiring: Hiring): Part {
     change: { "recruiting-city": (_, { value }) => show({ city: value }) },
     input: { "recruiting-search": (query, { value }) => show({ [query]: value }) },
   });
+  bindFoldMenus(elements.recruitingContent, host.signal);
   const close = () => clearInterval(clock);
   host.signal.addEventListener("abort", close);
 

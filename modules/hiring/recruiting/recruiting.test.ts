@@ -44,11 +44,13 @@ test("a mark enters the meeting's city, and never overwrites a colleague's", asy
   const code = host.state.cities[2]?.code;
   const [first, second] = interviewsOf(cityByCode(server.world, code));
   document.querySelector<HTMLElement>(`[data-city=${code}][data-scope=today]`)?.click();
+  await page.getByLabelText("Ещё", { exact: true }).first().click();
   await press("Пришёл");
   await expect.poll(() => document.querySelectorAll("#recruitingContent .board-row").length).toBe(1);
   expect([host.city.code(), first?.status]).toEqual([code, "completed"]);
 
   await server.api("owner").send("PATCH", `/api/interviews/${second?.id}`, { status: "cancelled" });
+  await page.getByLabelText("Ещё", { exact: true }).first().click();
   await press("Не пришёл");
   await expect.poll(() => textOf("#recruitingStatus")).toContain("Изменение не подтверждено");
   expect(second?.status).toBe("cancelled");

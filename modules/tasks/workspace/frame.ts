@@ -4,7 +4,7 @@ import type { TaskRecord } from "../../../contracts/tasks";
 import { createStillList } from "../../../lib/dom/at-work";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
-import { marksHtml } from "../../../lib/dom/marks";
+import { classes, marksHtml } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
 import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, iconButtonHtml, segmentsHtml, tabsHtml } from "../../../lib/screen/look/controls";
@@ -54,9 +54,11 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
     ];
     const create = { label: "Новая задача", icon: "plus", kind: "main" } as const;
     return viewBarHtml({
+      hasMore: true,
       start: tabsHtml({ label: "Вид", mark: "data-tbx-mode", chosen: view.mode, choices: modes }),
       status: statusText(),
-      end: [
+      statusFolds: !tasks.list.status.failure,
+      end: html`<div class="toolbar folds">${[
         iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-tbx-refresh": true } }),
         savedViews.html(),
         mayManage() &&
@@ -64,7 +66,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
             ...create,
             marks: { "data-key": "create", "data-tbx-create": true, "data-requires-write": true },
           }),
-      ],
+      ]}</div>`,
     });
   }
 
@@ -74,7 +76,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
     const options = cities.map(
       ({ code, title }) => html`<option${marksHtml({ value: code, selected: code === view.city })}>${title}</option>`,
     );
-    return html`<select class="input" aria-label="Город" data-tbx-city><option value="">Все города</option>${options}</select>`;
+    return html`<select class="${classes("input", !view.city && "folds")}" aria-label="Город" data-tbx-city><option value="">Все города</option>${options}</select>`;
   }
 
   function filtersHtml(): Html | undefined {
@@ -87,7 +89,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
       count: counts?.[value],
     }));
     return html`${segmentsHtml({ label: "Очередь", mark: "data-tbx-queue", chosen: view.filter, choices: queues })}
-      <input class="input list-search" type="search" placeholder="Поиск по задачам" aria-label="Поиск по задачам" value="${view.q}" data-tbx-search>
+      <input class="${classes("input list-search", !view.q && "folds")}" type="search" placeholder="Поиск по задачам" aria-label="Поиск по задачам" value="${view.q}" data-tbx-search>
       ${citySelectHtml()}`;
   }
 

@@ -31,8 +31,8 @@ export function headerHtml(metric: RankMetric, month: string, currentMonth: stri
   return html`<div class="rank-header" data-key="rank header">
     ${tabsHtml({ label: "Метрика рейтинга", mark: "data-tmb-rankmetric", chosen: metric, choices })}
     <div class="toolbar">
-      ${buttonHtml({ label: "Качество данных", kind: "quiet", marks: { "data-rating-quality-open": true } })}
-      ${buttonHtml({ label: "Формула", kind: "quiet", marks: { "data-rating-rules-open": true } })}
+      <span class="toolbar folds">${buttonHtml({ label: "Качество данных", kind: "quiet", marks: { "data-rating-quality-open": true } })}
+      ${buttonHtml({ label: "Формула", kind: "quiet", marks: { "data-rating-rules-open": true } })}</span>
       <label title="Период рейтинга (месяц)"><select class="input" aria-label="Период рейтинга (месяц)" data-analysis-month>${options}</select></label>
     </div>
   </div>`;

@@ -8,6 +8,7 @@ import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { formatNumber } from "../../../lib/domain/money";
 import { compactPersonName } from "../../../lib/domain/people";
+import { CARD_FOLD } from "../../../lib/screen/look/brief-card";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { toneClass } from "../../../lib/screen/look/tone";
@@ -72,7 +73,7 @@ function tmbMetricsRow({ figures, currencySign }: CardFacts) {
     ["Средний", tmbFmtK(figures.avgPerExit)],
     [`${currencySign}/час`, figures.rubPerHour === null ? "—" : formatNumber(figures.rubPerHour)],
   ];
-  return html`<dl class="pass-metrics">${cells.map(([caption, value]) => html`<div><dt class="note">${caption}</dt><dd>${value}</dd></div>`)}</dl>`;
+  return html`<dl class="pass-metrics card-folds">${cells.map(([caption, value]) => html`<div><dt class="note">${caption}</dt><dd>${value}</dd></div>`)}</dl>`;
 }
 
 function tmbRanksHtml({ figures }: CardFacts) {
@@ -84,7 +85,7 @@ function tmbRanksHtml({ figures }: CardFacts) {
 
 function learningHtml({ employee: { academy } }: CardFacts) {
   if (!academy?.lessonsRead && !academy?.modulesDone) return undefined;
-  return html`<p class="toolbar note">${icon("graduation-cap")}
+  return html`<p class="toolbar note card-folds">${icon("graduation-cap")}
     <span title="Прочитано уроков">${academy.lessonsRead}/${academy.lessonsTotal}</span>
     ${academy.modulesDone > 0 && html`<span title="Закрытые модули (аттестация)">${icon("check")}${academy.modulesDone}</span>`}
     ${academy.streak > 0 && html`<span title="Серия обучения">🔥${academy.streak}</span>`}
@@ -96,7 +97,7 @@ function equipmentHtml({ employee: { equipment = [] } }: CardFacts) {
   const all = equipment.map(({ kind, name, serial }) => `${kindLabel(kind)}: ${name}${serial && ` · ${serial}`}`);
   const more = equipment.length > SHOWN_UNITS ? [`+${equipment.length - SHOWN_UNITS}`] : [];
   const names = [...equipment.slice(0, SHOWN_UNITS).map(({ name }) => name), ...more];
-  return html`<p class="toolbar note" title="${all.join("\n")}">${icon("camera")}${typed(names.join(" · "))}</p>`;
+  return html`<p class="toolbar note card-folds" title="${all.join("\n")}">${icon("camera")}${typed(names.join(" · "))}</p>`;
 }
 
 function contactsHtml({ employee }: CardFacts): Html {
@@ -117,7 +118,7 @@ function contactsHtml({ employee }: CardFacts): Html {
 function actionsHtml({ may }: CardFacts): Html {
   const item = (label: string, picture: Html, marks: Marks) =>
     html`<button class="menu-item" type="button"${marksHtml(marks)}>${picture}${label}</button>`;
-  return html`<span class="pass-buttons">
+  return html`<span class="pass-buttons card-folds">
     ${may.analyse && actionHtml("analyze", { label: "Анализ", icon: "chart-line" }, "Анализ показателей")}
     ${actionHtml("docs", { label: "Документы", icon: "file-text" })}
     ${may.edit && editingHtml()}
@@ -139,8 +140,8 @@ export function tmbCardHtml(facts: CardFacts): Html {
   const days = tmbTenureDays(employee.hired_at, today);
   const { label, tone } = statusLook(employee.status);
   const isNewcomer = days !== null && days < NEWCOMER_DAYS;
-  return html`<article class="${classes("card record-card card-opens team-card pass", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${rowName(name)}${marksHtml(cardMarks(facts))}>
-    <header class="pass-head note"><span>TARKEL · ПРОПУСК</span><span data-i18n-skip>№ ${tmbPassNo(employee)}</span></header>
+  return html`<article class="${classes("card record-card card-opens team-card pass brief-card", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${rowName(name)}${marksHtml(cardMarks(facts))}>
+    <header class="pass-head note card-folds"><span>TARKEL · ПРОПУСК</span><span data-i18n-skip>№ ${tmbPassNo(employee)}</span></header>
     <div class="pass-person">
       ${tmbAvatarHtml(facts)}
       <div class="pass-name">
@@ -154,8 +155,8 @@ export function tmbCardHtml(facts: CardFacts): Html {
       ${isNewcomer && html`<span class="chip tone-violet" title="В команде меньше 14 дней">новичок</span>`}
     </div>
     ${tmbMetricsRow(facts)}
-    <div class="pass-standing">${tmbLevelScaleHtml(employee.level_code)}${tmbRanksHtml(facts)}</div>
+    <div class="pass-standing card-folds">${tmbLevelScaleHtml(employee.level_code)}${tmbRanksHtml(facts)}</div>
     ${learningHtml(facts)}${equipmentHtml(facts)}
-    <footer class="pass-foot">${contactsHtml(facts)}${actionsHtml(facts)}</footer>
+    <footer class="pass-foot">${CARD_FOLD}${contactsHtml(facts)}${actionsHtml(facts)}</footer>
   </article>`;
 }

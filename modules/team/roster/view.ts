@@ -45,6 +45,7 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
   const { host, page } = team;
   const elements = findElements({
     tmbModeSeg: "element",
+    teamNarrowing: "element",
     teamSummary: "element",
     teamSwitch: "element",
     teamReadStatus: "element",
@@ -177,6 +178,12 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     );
     patch(elements.teamSwitch, presentation.html());
     paintReadState();
+    const { query, status, level } = filters();
+    const isNarrowed = status !== "all" || (isBoard && level !== "all");
+    elements.teamSummary.classList.toggle("folds", globals.canSeeAnalytics());
+    elements.teamNarrowing.classList.toggle("folds", isBoard && chosen === "rank" && !query && !isNarrowed);
+    for (const folded of [elements.tmbFilters, elements.teamFilters, elements.tmbCount])
+      folded.classList.toggle("folds", !isNarrowed);
     if (!people) return;
     patch(elements.teamSummary, summaryHtml(people));
     if (isBoard) paintBoard(people, chosen);

@@ -1,6 +1,5 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
@@ -66,10 +65,6 @@ function askForNextTurn(): void {
 function handsOn(list: HTMLElement): Hands {
   if (watched?.list !== list) {
     watched = { list, hands: watchHands(list, () => paintCards()) };
-    const tools = elements.workdayTools;
-    tools?.addEventListener("click", (event) => {
-      closest(event, "[data-shifts-more]")?.setAttribute("aria-expanded", String(tools.classList.toggle("shows-more")));
-    });
   }
   return watched.hands;
 }
@@ -213,6 +208,7 @@ export function paintCards(full = false, isNews = false): void {
   const items = listItems(arrangement.slots, checksShown);
 
   patch(elements.workdayTools, toolsHtml(list, grouped));
+  elements.workdayTools?.classList.toggle("folds", list.filter === "all");
   patchList(place, items);
   showClosedDay(place);
   if (full) hands.refreshUntouchedField();

@@ -29,8 +29,7 @@ export function toolsHtml(list: ShiftListView, grouped: boolean): Html {
     ${filterHtml(list, "closed", GROUP_TITLES.closed, list.closedCount)}
   </div>`;
   return html`${grouped ? filters : html`<h3 class="workday-filters">Выходы <small>${state.rows.length}</small></h3>`}
-    <button class="btn btn-quiet btn-icon workday-more" type="button" data-shifts-more aria-label="Порядок и вид списка">${icon("sliders-horizontal")}</button>
-    <div class="workday-order">
+    <div class="workday-order folds">
       <div class="segments" role="group" aria-label="Порядок выходов">
         ${sortHtml("number", "№", "По номеру выхода")}${sortHtml("rev", "Сбор", "Сначала больший сбор")}${sortHtml("time", "Время", "По времени начала")}
       </div>
