@@ -127,7 +127,7 @@ test.describe("bot checks", () => {
     const stranger = page.locator("[data-guard-key]", { hasText: "Гость 4417" });
     const observed = page.locator("[data-guard-key].is-observed");
     async function decide(card: Locator, action: string, done: unknown): Promise<void> {
-      await card.getByLabel(action).click();
+      await card.getByRole("button", { name: action }).click();
       await answerPrompt(page, "Сверено с чатом");
       await toasts.saw(done);
     }

@@ -37,6 +37,8 @@ export interface Tab {
   readonly label: string;
   /** It shows no month, so none is offered to choose. */
   readonly hasNoMonth?: boolean;
+  /** On a phone its filters come out by the bar's «…». */
+  readonly hasMore?: boolean;
   /** It asks for `previousSheet`. */
   readonly comparesMonths?: boolean;
   /** The city whose changes reload it, empty for the whole network's; the chosen city's unless said. */

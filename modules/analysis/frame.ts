@@ -14,7 +14,7 @@ interface Bar {
 export function barHtml({ tabs, open, month, currentMonth, status }: Bar): Html {
   const choices = tabs.map(({ id, label }) => ({ value: id, label }));
   const stepper = !open?.hasNoMonth && monthChoiceHtml(month, currentMonth);
-  if (choices.length < 2) return viewBarHtml({ start: stepper, status });
+  if (choices.length < 2) return viewBarHtml({ start: stepper, status, hasMore: open?.hasMore });
   const start = tabsHtml({ label: "Вид анализа", mark: "data-tab", chosen: open?.id ?? "", choices });
-  return viewBarHtml({ start, status, end: stepper });
+  return viewBarHtml({ start, status, end: stepper, hasMore: open?.hasMore });
 }

@@ -8,6 +8,7 @@ import { isMonthIso } from "../../lib/domain/calendar";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealOpenTab } from "../../lib/screen/look/open-tab";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { mergePaints } from "../../lib/screen/merged-paint";
 import { createRead } from "../../lib/screen/read";
 import { freshnessText } from "../../lib/screen/read-notice";
@@ -94,6 +95,7 @@ export default defineScreen({
       const open = openTab();
       const read = open?.read ?? sheet;
       const status = read.status ? freshnessText(read.status, confirmedAt, city.timezone()) : "";
+      elements.analysisBar.classList.toggle("is-stale", Boolean(read.status?.failure));
       patch(
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
@@ -152,6 +154,7 @@ export default defineScreen({
     }
 
     function chooseTab(id: TabId): unknown {
+      closeViewMore(elements.analysisBar);
       chosenTab = id;
       rememberTab(id);
       painter.now();

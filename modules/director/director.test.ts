@@ -231,6 +231,14 @@ test("on a phone no city's column is cut by those that stay, wherever the finger
     seen.push(shown());
   }
   expect(seen[3]).toEqual([0, 0, 1, 1]);
+  // A city's name is neither torn nor cut.
+  const names = [...scroller.querySelectorAll<HTMLElement>(".dirb-csm-city")];
+  const linesOf = (name: HTMLElement) => {
+    const range = document.createRange();
+    range.selectNodeContents(name.lastChild ?? name);
+    return range.getClientRects().length;
+  };
+  expect(names.filter((name) => linesOf(name) > 1 || name.scrollWidth > name.clientWidth)).toEqual([]);
 });
 
 test.each([

@@ -151,6 +151,7 @@ export default defineScreen({
           html`<option value="${code}" data-key="${code}" ${code === view.city && "selected"}>${title}</option>`,
       );
       patch(elements.docsFilterCity, html`<option value="" data-key="">Все города</option>${cities}`);
+      elements.docsFilterCity.classList.toggle("folds", !view.city);
       patch(elements.docsView, presentation.html());
       const mark = (action: string) => ({ "data-docs-drive": action });
       patch(

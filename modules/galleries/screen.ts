@@ -89,6 +89,8 @@ export default defineScreen({
       const shown = shownGalleries(galleries, view);
       elements.galleriesShell.hidden = !list.data;
       patch(elements.galleriesCity, cityOptionsHtml(galleries, view.city));
+      elements.galleriesCity.classList.toggle("folds", view.city === ALL.city);
+      elements.galleriesPills.classList.toggle("folds", view.filter === ALL.filter);
       patch(elements.galleriesFigures, figuresHtml(galleries));
       patch(elements.galleriesPills, quickFiltersHtml(view.filter));
       const count = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
@@ -115,7 +117,10 @@ export default defineScreen({
         { ...status, failure: failure && !hasData ? { ...failure, message } : undefined },
         { title, lines: 6, retry: list.reload },
       );
-      const tell = () => paintText(elements.galleriesStatus, statusText(status));
+      const tell = () => {
+        elements.galleriesStatus.classList.toggle("folds", !failure && status.savedAt === undefined);
+        paintText(elements.galleriesStatus, statusText(status));
+      };
       clearTimeout(telling);
       if (hasData && loading) telling = window.setTimeout(tell, UNTOLD_MS);
       else tell();

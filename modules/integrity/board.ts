@@ -41,12 +41,13 @@ export function barHtml(filters: Filters, centre: Centre | undefined, cities: Ci
     ? html`<span>Город:</span> ${typed(cityTitleByCode(cities, filters.city))}`
     : "Все доступные города";
   return viewBarHtml({
-    start: html`<div class="integrity-purpose"><p>${purpose}</p>
+    start: html`<div class="integrity-purpose"><p class="folds">${purpose}</p>
       <p class="note" data-integrity-scope><span>${scope}</span>${since && html` · <span>отслеживаем с ${dottedDate(since)}</span>`}</p></div>`,
-    end: [
-      html`<a class="btn btn-quiet integrity-history-link" href="${historyHref(filters)}">${icon("history")}В историю</a>`,
-      iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-integrity-retry": true } }),
-    ],
+    end: html`<div class="toolbar folds">
+      <a class="btn btn-quiet" href="${historyHref(filters)}">${icon("history")}В историю</a>
+      ${iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-integrity-retry": true } })}
+    </div>`,
+    hasMore: true,
   });
 }
 
@@ -194,7 +195,7 @@ export function contentHtml(
   const all = Math.max(shown.length, centre.summary[filters.queue]);
   return html`<div class="integrity-result note">
       <span>Показано ${shown.length} из ${all}</span>
-      ${centre.access.canResolve && context.isApprover && html`<span>Сначала откройте случай и проверьте факты. Решение сохраняется в Истории.</span>`}
+      ${centre.access.canResolve && context.isApprover && html`<span class="folds">Сначала откройте случай и проверьте факты. Решение сохраняется в Истории.</span>`}
     </div>
     ${queueHtml(shown.map((issue) => cardHtml(issue, { ...context, centre })))}
     ${centre.hasMore && html`<div class="integrity-more">${moreHtml(status, { "data-integrity-more": true })}</div>`}`;

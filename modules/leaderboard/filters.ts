@@ -1,6 +1,7 @@
 import type { CityRecord } from "../../contracts/city";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
+import { classes } from "../../lib/dom/marks";
 import { cityFacts } from "../../lib/domain/city";
 import { GAMIF_PERIOD_LABEL } from "../../lib/domain/game-periods";
 import { buttonHtml, segmentsHtml } from "../../lib/screen/look/controls";
@@ -25,8 +26,8 @@ export function filtersHtml({ period, city }: Filter, cities: readonly CityRecor
     ({ code, title }) => html`<option value="${code}" ${code === city && html`selected`}>${title}</option>`,
   );
   return html`${segmentsHtml({ label: "Период", mark: "data-lbb-period", chosen: period, choices: PERIODS })}
-    ${metric && segmentsHtml({ label: "Метрика рейтинга", mark: "data-lbb-metric", chosen: metric, choices: METRICS })}
-    <select id="lbCity" class="input" aria-label="Город рейтинга" data-lbb-city>${options}</select>`;
+    ${metric && html`<div class="${classes("leaders-metric", metric === "revenue" && "folds")}">${segmentsHtml({ label: "Метрика рейтинга", mark: "data-lbb-metric", chosen: metric, choices: METRICS })}</div>`}
+    <select id="lbCity" class="${classes("input", !city && "folds")}" aria-label="Город рейтинга" data-lbb-city>${options}</select>`;
 }
 
 /** «Все города» adds up one currency. Every other city has a board of its own, a press away. */

@@ -1,6 +1,7 @@
 // The league of the city's points: filters and cards.
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
+import { classes } from "../../lib/dom/marks";
 import { tidyDecimal } from "../../lib/domain/analysis";
 import { formatNumber } from "../../lib/domain/money";
 import { segmentsHtml } from "../../lib/screen/look/controls";
@@ -28,7 +29,8 @@ function filtersHtml({ points }: League, { search, strength, sort }: Choice): Ht
     label,
     count: points.filter((point) => hasStrength(point, value)).length,
   }));
-  return html`<div class="toolbar points-filters">
+  const isChosen = search !== "" || strength !== "all" || sort !== "eff";
+  return html`<div class="${classes("toolbar points-filters", !isChosen && "folds")}">
     ${segmentsHtml({ label: "Сила точек", mark: "data-pb-filter", chosen: strength, choices })}
     <select class="input" aria-label="Сортировка точек" data-pb-sort>${SORTS.map(
       ([key, label]) => html`<option value="${key}" ${key === sort && "selected"}>${label}</option>`,

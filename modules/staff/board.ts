@@ -1,5 +1,6 @@
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
+import { classes } from "../../lib/dom/marks";
 import { formatNumber } from "../../lib/domain/money";
 import { factsHtml, meterHtml } from "../../lib/screen/look/figures";
 import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
@@ -41,7 +42,8 @@ const NOBODY = emptyHtml({
 export function boardHtml(rating: Rating, choice: Choice, photoOf: (name: string) => string): Html {
   const best = rating.people[0]?.takings ?? 0;
   const cards = peopleShown(rating, choice).map((person) => cardHtml(person, best, photoOf(person.name)));
-  return html`<div class="toolbar staff-filters">
+  const isChosen = choice.search !== "" || choice.sort !== "total";
+  return html`<div class="${classes("toolbar staff-filters", !isChosen && "folds")}">
       <select class="input" aria-label="Сортировка фотографов" data-sb-sort>${SORTS.map(
         ([key, label]) => html`<option value="${key}" ${key === choice.sort && "selected"}>${label}</option>`,
       )}</select>

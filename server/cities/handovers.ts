@@ -1,5 +1,5 @@
 // The terms that a city had before each change: its leader, shares and rates. Anna leads Severogorsk until Tuesday, 14 July,
-// 09:00, and Boris closes Monday's shift at 10:00. Monday is still Anna's, and paid by Monday's rates.
+// 09:00, then Boris does. At 10:00 he closes Monday's workday. Monday is still Anna's, and paid by Monday's rates.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City, Terms } from "../ground/world";

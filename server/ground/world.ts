@@ -109,7 +109,7 @@ export const BLANK_CARD = {
   hiredAt: "",
   birthDate: "",
   docExpiry: "",
-} satisfies Partial<Employee>;
+} satisfies Omit<Employee, "id" | "fullName" | "level" | "phone" | "status" | "vkUserId" | "finishesIn" | "photo">;
 
 /** What a city's records are made from when they are first asked for. */
 export interface CitySeed {

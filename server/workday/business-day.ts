@@ -143,7 +143,7 @@ function commit(author: Author, day: Day, body: Body): void {
  */
 function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): void {
   if (!day.closedWith) {
-    // A colleague has opened the day already. That is no conflict if both have chosen the same terms.
+    // A colleague has opened the day already. That is a conflict only if this person has chosen other terms.
     if (terms !== (isPaidAnew(day) ? "agreed" : "present")) return;
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));

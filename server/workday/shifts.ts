@@ -91,8 +91,8 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
 }
 
 /**
- * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. What the manager has
- * chosen by hand stays: a level, a trainer or a referrer.
+ * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. If the manager has chosen
+ * a level, a trainer or a referrer by hand, neither is filled in.
  */
 function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
   const fields = readShiftFields(day.city, body, stored);

@@ -7,21 +7,8 @@ import { loaded, otherTabs, routes } from "./views";
 
 /** Views whose first record still ends too low, with those who see it so. The list only gets shorter. */
 const STILL_LOW: Record<string, string> = {
-  "analysis Города": "owner",
-  "analysis Найм": "owner manager",
-  "analysis Темп кассы": "owner",
-  documents: "owner",
-  "duels История": "owner manager",
-  "duels Лига": "owner manager",
-  equipment: "owner manager",
-  "equipment История": "owner manager",
-  galleries: "owner manager",
-  integrity: "owner",
-  "inventory Имущество": "owner manager",
-  "inventory История": "owner manager",
+  // Its first three stand high, on a podium; the list of all the others is longer.
   leaderboard: "owner",
-  points: "owner manager",
-  staff: "owner manager",
 };
 
 const CHOSEN = process.env.ROUTES?.split(" ");

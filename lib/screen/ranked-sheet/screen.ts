@@ -89,6 +89,8 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
   });
 
   function paintStatus(): void {
+    // On a phone only a failure is worth its line: a quiet one is told nowhere else.
+    elements.status.classList.toggle("folds", !read.status.failure);
     patch(elements.status, html`${freshnessText(read.status, confirmedAt, city.timezone())}`);
   }
 

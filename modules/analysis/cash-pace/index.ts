@@ -22,7 +22,12 @@ function place(className = ""): HTMLElement {
 
 export function createCashPaceTab(analysis: Analysis): Tab {
   const { host } = analysis;
-  const [head, controlsPlace, notice, content] = [place("panel analysis-pace-head"), place(), place(), place("stack")];
+  const [head, controlsPlace, notice, content] = [
+    place("panel analysis-pace-head folds"),
+    place(),
+    place(),
+    place("stack"),
+  ];
   patch(
     head,
     html`<h3 class="sr-only">Темп кассы · доступные города</h3>
@@ -64,6 +69,7 @@ export function createCashPaceTab(analysis: Analysis): Tab {
     id: "cash-pace",
     label: "Темп кассы",
     hasNoMonth: true,
+    hasMore: true,
     liveCity: () => "",
     reset: controls.reset,
     paint(tab) {

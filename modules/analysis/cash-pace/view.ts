@@ -109,7 +109,7 @@ function citiesHtml({ cities, currencyCode, mixedCurrency }: HomeCashPace, { sor
   );
   const apart = mixedCurrency ? [] : rows.filter((city) => city.currencyCode !== currencyCode);
   const choices = Object.entries(PACE_SORTS).map(([value, { label }]) => ({ value, label }));
-  return html`<div class="analysis-pace-sort">${segmentsHtml({ label: "Сортировка городов", mark: "data-pace-sort", chosen: sort, choices })}</div>
+  return html`<div class="analysis-pace-sort folds">${segmentsHtml({ label: "Сортировка городов", mark: "data-pace-sort", chosen: sort, choices })}</div>
     ${ledgerHtml({
       label: "Темп кассы",
       columns: COLUMNS,

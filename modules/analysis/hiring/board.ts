@@ -92,7 +92,7 @@ function networkHtml({ cityCount, averages, rates }: HiringReport["network"]): H
   ];
   const text = html`<strong>Среднее по сети · ${citiesText(cityCount)}</strong> <span class="note">${parts.join(" · ")}</span>`;
   // Of a single city it would only repeat the figures above.
-  return cityCount > 1 && noticeHtml({ icon: "network", text });
+  return cityCount > 1 && noticeHtml({ icon: "network", text, isBrief: true });
 }
 
 /** The ordinary flow of leads and interviews: their statuses of today, whatever became of the people since. */
@@ -149,7 +149,8 @@ function emptyBoardHtml(report: HiringReport): Html {
 export function boardHtml(report: HiringReport, mayLink: boolean): Html {
   if (!asNumber(report.summary.candidates)) return emptyBoardHtml(report);
   return html`${noticeHtml({
-    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
+    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note folds">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
+    isBrief: true,
   })}
     ${panelGridHtml([funnelHtml(report), flowHtml(report)])}
     ${networkHtml(report.network)}

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import type { CityChoice, HiringPeriod } from "./report";
 
@@ -18,14 +19,16 @@ interface Controls {
   city: string;
   period: HiringPeriod;
   status: string;
+  isStale: boolean;
 }
 
-export function controlsHtml({ cities, city, period, status }: Controls): Html {
+export function controlsHtml({ cities, city, period, status, isStale }: Controls): Html {
   const options = [{ code: "all", title: "Все доступные" }, ...cities].map(
     ({ code, title }) =>
       html`<option value="${code}" data-key="${code}" ${code === city && "selected"}>${title}</option>`,
   );
-  return html`<section class="panel hiring-controls" aria-label="Фильтры аналитики найма">
+  const stays = isStale || city !== "all" || period !== "month";
+  return html`<section class="${classes("panel hiring-controls", !stays && "folds")}" aria-label="Фильтры аналитики найма">
     <div class="hiring-title">
       <p class="note">АТРИБУЦИЯ <span role="status">${status}</span></p>
       <h3 class="analysis-heading">Откуда приходят и кто доводит до выхода</h3>

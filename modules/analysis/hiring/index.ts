@@ -114,10 +114,14 @@ export function createHiring(analysis: Analysis): Tab {
   return {
     id: "hiring",
     label: "Найм",
+    hasMore: true,
     liveCity: () => (chosen.city === ALL_CITIES ? "" : chosen.city),
     paint(place) {
       if (!controls.isConnected) place.append(controls, notice, board);
-      patch(controls, controlsHtml({ ...chosen, cities, status: statusText() }));
+      patch(
+        controls,
+        controlsHtml({ ...chosen, cities, status: statusText(), isStale: Boolean(report.status.failure) }),
+      );
       const mayLink = state.profile !== null && !isReadOnlyProfile(state.profile);
       patch(board, report.data ? boardHtml(report.data, mayLink) : html``);
       board.hidden = !report.data;

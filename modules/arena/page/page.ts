@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { viewBarHtml } from "../../../lib/screen/look/view-bar";
 import type { Composition } from "../composer/composition";
@@ -29,9 +30,12 @@ export function arenaBarHtml(model: ArenaModel, liveCount: number): Html {
     chosen: choices.section,
     choices: SECTIONS,
   });
+  // Those two begin with a head that has the «…».
+  const isList = choices.section === "league" || choices.section === "history";
   const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>${liveWords(liveCount)}</span></p>`;
   const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
-  return viewBarHtml({ start, end: [total, !isObserver && create] });
+  const end = html`<div class="${classes("arena-bar-end", isList && "folds")}">${total}${!isObserver && create}</div>`;
+  return viewBarHtml({ start, end });
 }
 
 function matchesHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {

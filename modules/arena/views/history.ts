@@ -3,9 +3,11 @@ import type { DuelArchiveEntry } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
 import { chipHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { balanceHtml } from "../../../lib/screen/look/tower";
+import { viewMoreHtml } from "../../../lib/screen/look/view-bar";
 import type { ArenaChoices, ArenaModel } from "../model";
 import { MOST_ARCHIVED, MOST_REMEMBERED } from "../reads/addresses";
 import { lineOf } from "./card-parts";
@@ -83,7 +85,8 @@ function rowHtml(entry: DuelArchiveEntry, canManage: boolean): Html {
 
 function toolsHtml({ historyFilter, historySearch }: ArenaChoices): Html {
   const clear = { label: "Очистить поиск", icon: "x", marks: { "data-duels-history-search-clear": true } };
-  return html`<div class="toolbar duel-history-tools">
+  const isChosen = historyFilter !== "all" || historySearch !== "";
+  return html`<div class="${classes("toolbar duel-history-tools", !isChosen && "folds")}">
     ${segmentsHtml({ label: "Фильтр истории", mark: "data-duels-history-filter", chosen: historyFilter, choices: FILTERS })}
     <div class="input-wrap">
       <input class="input" type="text" autocomplete="off" data-duels-history-search value="${historySearch}"
@@ -107,9 +110,9 @@ export function duelAuditHistoryHtml(model: ArenaModel): Html {
   const rows = found.slice(0, MOST_ROWS);
   return html`<section class="stack" data-key="history" data-duels-history-scope>
     <header class="duel-section-head"><div>
-      <span class="note">ВСЯ СЕТЬ · НЕИЗМЕНЯЕМЫЙ ЖУРНАЛ</span><h2 class="title">История решений и результатов</h2>
-      <p>Все города в одной хронологии: участники, финал, перевод, реванш и причина отмены.</p>
-    </div></header>
+      <span class="note folds">ВСЯ СЕТЬ · НЕИЗМЕНЯЕМЫЙ ЖУРНАЛ</span><h2 class="title">История решений и результатов</h2>
+      <p class="folds">Все города в одной хронологии: участники, финал, перевод, реванш и причина отмены.</p>
+    </div>${viewMoreHtml()}</header>
     ${toolsHtml(choices)}
     <div class="panel">${
       rows.length > 0

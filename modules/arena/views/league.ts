@@ -3,6 +3,7 @@ import type { DuelSideKind } from "../../../contracts/arena";
 import type { DuelLeagueReply, DuelLeagueRow } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { buttonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml, panelHtml } from "../../../lib/screen/look/panels";
@@ -69,7 +70,7 @@ export function duelLeagueHtml(model: ArenaModel): Html {
   return html`<section class="stack" data-key="league">
     ${seasonHeadHtml(data, canManage)}${canManage && newSeasonHtml()}
     ${data.leagueWarning && noticeHtml({ text: data.leagueWarning, icon: "cloud-off", tone: "warn", actions: retry })}
-    <div class="toolbar">${segmentsHtml({ label: "Таблица лиги", mark: "data-duels-league-kind", chosen: leagueKind, choices: SWITCH })}</div>
+    <div class="${classes("toolbar", leagueKind === "all" && "folds")}">${segmentsHtml({ label: "Таблица лиги", mark: "data-duels-league-kind", chosen: leagueKind, choices: SWITCH })}</div>
     <div class="duel-columns duel-boards">${leagueKind !== "city" && boardHtml("photo", data.league)}${leagueKind !== "photo" && boardHtml("city", data.league)}</div>
     ${duelManagementHtml(data, model)}
     ${towerHtml({ scope: towerScope, scopeMark: "data-duel-tower-scope", reply: tower.data, error: tower.isLoading ? "" : tower.error, retry })}

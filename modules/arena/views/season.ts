@@ -6,6 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { dottedDate } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { viewMoreHtml } from "../../../lib/screen/look/view-bar";
 import type { Management } from "../model";
 
 interface Look {
@@ -32,7 +33,7 @@ function actionHtml(season: DuelSeason): Html | undefined {
     "data-duel-season-id": season.id,
     "data-requires-write": true,
   };
-  return next && buttonHtml({ label: next.label, marks });
+  return next && html`<div class="duel-season-step folds">${buttonHtml({ label: next.label, marks })}</div>`;
 }
 
 export function seasonHeadHtml(management: Management, canManage: boolean): Html {
@@ -43,14 +44,14 @@ export function seasonHeadHtml(management: Management, canManage: boolean): Html
   );
   return html`<header class="duel-section-head">
     <div>
-      <span class="note">TARKEL LEAGUE</span><h2 class="title">${season ? typed(season.title) : "Лига ждёт первый сезон"}</h2>
+      <span class="note folds">TARKEL LEAGUE</span><h2 class="title">${season ? typed(season.title) : "Лига ждёт первый сезон"}</h2>
       <p>${
         season
           ? `${dottedDate(season.startsOn)} — ${dottedDate(season.endsOn)} · ${lookOf(season).label}`
           : "Создай сезон, чтобы рейтинг считал пары и групповые зарубы по одной ELO-модели."
       }</p>
-    </div>
-    <label class="field"><span class="field-label">Сезон</span>
+    </div>${viewMoreHtml()}
+    <label class="field folds"><span class="field-label">Сезон</span>
       <select class="input" data-duel-season-select><option value="">Текущий сезон</option>${options}</select>
     </label>
     ${canManage && season && actionHtml(season)}
@@ -58,7 +59,7 @@ export function seasonHeadHtml(management: Management, canManage: boolean): Html
 }
 
 export function newSeasonHtml(): Html {
-  return html`<details class="panel duel-season-create">
+  return html`<details class="panel duel-season-create folds">
     <summary>${icon("calendar-plus")}<b>Новый сезон</b>${icon("chevron-down", "fold-mark push")}</summary>
     <div class="form-row" data-duel-season-form>
       <label class="field"><span class="field-label">Название</span><input class="input" name="title" maxlength="80" placeholder="Осенний кубок" autocomplete="off"></label>

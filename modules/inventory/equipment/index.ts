@@ -92,6 +92,7 @@ export function createEquipment(inventory: Inventory) {
     for (const member of ["kind", "status"] as const)
       if (isRead && !units().some((unit) => unit[member] === filters[member])) filters[member] = "all";
     const shown = visible();
+    elements.inbFilters.classList.toggle("folds", filters.kind === "all" && filters.status === "all");
     patch(elements.inbFilters, units().length ? filtersHtml() : html``);
     paintText(
       elements.inbCount,

@@ -113,13 +113,16 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
       patch(elements.invWorkspaceMeta, metaHtml());
       if (view.mode !== "catalog") return;
       patch(elements.invTools, toolsHtml());
+      elements.invPriceCoverage.classList.toggle("folds", view.issue === "all");
       patch(elements.invPriceCoverage, inventory.stock.data ? coverageHtml() : html``);
       patch(elements.inbSeg, segmentHtml());
       const isStock = view.segment === "stock";
       const hint = isStock ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
       paintAttribute(elements.inbSearch, "placeholder", hint);
       paintAttribute(elements.inbSearch, "aria-label", isStock ? "Поиск по инвентарю" : "Поиск по оборудованию");
-      if (!inventory.search.query()) paintText(elements.inbCount, "");
+      const isSearching = inventory.search.query() !== "";
+      elements.inbSearch.parentElement?.classList.toggle("folds", !isSearching);
+      if (!isSearching) paintText(elements.inbCount, "");
     },
   };
 }

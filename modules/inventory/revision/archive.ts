@@ -135,7 +135,7 @@ export function createArchive(inventory: Inventory, reportHtml: (report: Invento
     shown: () => (wanted ? report.data : undefined),
     html(history: readonly RevisionSummary[], refresh: Html): Html {
       if (wanted) return openReportHtml();
-      return html`<section class="panel inv-revision-head" data-key="list">
+      return html`<section class="panel inv-revision-head folds" data-key="list">
           <div><p class="caption">Сохранённые результаты</p><h2 class="title">История ревизий</h2></div>${refresh}
         </section>
         ${boardHtml({

@@ -69,6 +69,7 @@ export function createStock(inventory: Inventory) {
     if (isRead && !rows.some(({ category }) => category === view.category)) Object.assign(view, { category: "all" });
     const { total, visible } = narrowed(inventory);
     groups = new Map();
+    elements.inbFilters.classList.toggle("folds", view.category === "all");
     patch(elements.inbFilters, isRead ? categoriesHtml(rows, view.category) : html``);
     paintText(elements.inbCount, inventory.search.query() ? `${visible.length} из ${total}` : "");
     const cards = () => html`${visible.length ? cardsHtml(visible) : emptyListHtml()}${firstUnitHtml()}`;

@@ -1,21 +1,32 @@
 // All that a write says, whatever its kind: a new one is told in full before anybody has put it into better words.
 import type { CityRecord } from "../../../contracts/city";
 import type { WriteBody } from "../../../contracts/outbox";
+import type { EmployeeFields } from "../../../contracts/team";
 import { canonicalJson } from "../../../lib/canonical-json";
 import { fieldText, NO_VALUE } from "../../../lib/domain/audit/display";
 import { FIELD_LABELS } from "../../../lib/domain/audit/fields";
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
 import { asRecord, asText, isRecord } from "../../../lib/parse";
 
+/** Typed by the card, so that a new field of it asks for its word here. */
+const CARD_LABELS: Readonly<Record<Exclude<keyof EmployeeFields, "city">, string>> = {
+  full_name: "Имя",
+  level_code: "Уровень",
+  status: "Статус",
+  phone: "Телефон",
+  telegram: "Телеграм",
+  vk_user_id: "ВКонтакте",
+  hired_at: "Принят",
+  birth_date: "Дата рождения",
+  doc_expiry: "Документ до",
+};
+
 /** Where the history has no name. */
 const LABELS: Readonly<Record<string, string | undefined>> = {
   ...FIELD_LABELS,
-  full_name: "Имя",
+  ...CARD_LABELS,
   login: "Логин",
   age: "Возраст",
-  birth_date: "Дата рождения",
-  hired_at: "Принят",
-  doc_expiry: "Документ до",
   minimumTargetMinor: "План",
   plannedStartLocal: "Начало",
   plannedEndLocal: "Конец",

@@ -185,6 +185,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     const rate = `${currencySign(host.city.currency())}/час`;
     const missing = coordinates.read.data && coordinates.mayBind() && !coordinates.bound() ? all - onMap : 0;
     elements.pbMapSec.classList.toggle("is-open", isOpen);
+    elements.pbMapSec.classList.toggle("folds", !isOpen);
     elements.pbMapPlace.hidden = !isOpen || !coordinates.read.data;
     elements.pbMapPlace.classList.toggle("is-binding", coordinates.bound() !== undefined);
     elements.pbMapFoot.hidden = elements.pbMapPlace.hidden;

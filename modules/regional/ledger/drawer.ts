@@ -97,7 +97,7 @@ function cityHtml(
       !areShiftsRead
         ? missingShiftsHtml(region, date)
         : shifts.length
-          ? html`<ol class="region-shifts">${shown.map((shift) => shiftLineHtml(shift, currencyCode))}${waitingHtml(shifts.length - shown.length)}</ol>`
+          ? html`<ol class="region-shifts">${shown.map((shift) => shiftLineHtml(shift, currencyCode))}${waitingHtml(city, shifts.length - shown.length)}</ol>`
           : html`<p class="note">В этом городе выходов нет.</p>`
     }
   </section>`;

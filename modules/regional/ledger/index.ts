@@ -31,7 +31,7 @@ export function createSummary(region: Region): Part {
     html(regional, month) {
       const { date } = region.selected();
       const cities = openDays.has(date) && region.holdsWorkdaysOf(date) ? citiesOfDay(regional, date) : [];
-      const drawn = teams.begin(cities.flatMap(({ city }) => workdayOf(regional, city)?.shifts ?? []));
+      const drawn = teams.begin(new Map(cities.map(({ city }) => [city, workdayOf(regional, city)?.shifts ?? []])));
       return html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month, drawn)}`;
     },
   });

@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import type { RegionalRecord, RegionalSection, RegionalSummary } from "../../../contracts/regional";
-import { html, typed } from "../../../lib/dom/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -13,6 +13,8 @@ interface MonthView {
   section?: RegionalSection;
   /** The section's name in the words for its failure. */
   label?: string;
+  /** Stands above the content, also while that is read or after it has failed. */
+  head?(): HtmlValue;
   /** What is being loaded, and what it will show. */
   loading?(): readonly [title: string, text: string];
   /** The section may be there and still be of another date. */
@@ -46,6 +48,7 @@ export function createMonthView({
   view,
   section,
   label = "",
+  head,
   loading,
   isReady = () => true,
   html: draw,
@@ -56,5 +59,5 @@ export function createMonthView({
     const isThere = !section || (month.loadedSections.includes(section) && isReady(month));
     return isThere || !loading ? draw(month.regional, month) : loadingHtml(...loading());
   }
-  return { view, paint: (place, month) => void patch(place, month ? contentOf(month) : html``) };
+  return { view, paint: (place, month) => void patch(place, html`${head?.()}${month && contentOf(month)}`) };
 }

@@ -140,7 +140,7 @@ function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: C
       <p class="note folds">Сбор, график и выполнение плана каждого выхода</p></header>
     ${
       team.length
-        ? html`<ol class="region-editors">${shown.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(team.length - shown.length)}</ol>`
+        ? html`<ol class="region-editors">${shown.map((listed, index) => shiftEditorHtml(region, listed, index + 1, rights))}${waitingHtml(city, team.length - shown.length)}</ol>`
         : html`<p class="note region-none">Выходов за этот день нет. Добавь первый выход ниже.</p>`
     }
     ${

@@ -87,20 +87,22 @@ export function createWorkday(region: Region): Part {
     view: "workday",
     section: "workday",
     label: "Рабочий день",
+    head() {
+      const { date } = region.selected();
+      return date && headHtml(date);
+    },
     loading: () => ["Загружаю рабочий день", `${dottedDate(region.selected().date)} · все города региона`],
     isReady: () => region.holdsWorkdaysOf(region.selected().date),
     html(regional) {
       const { date } = region.selected();
       const cities = (regional.workdays ?? []).map((workday) => ({ workday, team: shifts.of(workday, date) }));
       const drawn = teams.begin(
-        cities.flatMap(({ team }) => team),
+        new Map(cities.map(({ workday, team }) => [workday.city, team])),
         ({ key, shift }) => shift._new === true || openShifts.has(key),
       );
-      return html`${headHtml(date)}${
-        cities.length > 0
-          ? cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, drawn }))
-          : html`<p class="note">На выбранную рабочую дату городов нет.</p>`
-      }`;
+      return cities.length > 0
+        ? html`${cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, drawn }))}`
+        : html`<p class="note">На выбранную рабочую дату городов нет.</p>`;
     },
   });
   return {

@@ -15,15 +15,29 @@ export function createTeams<Shift>(
   const list = createLongList(place, repaint, host.signal);
   let everybody: readonly Shift[] = [];
   let scope = "";
+  /** The cities of which somebody is drawn. Whoever jumps to the last city does not wait for all before it. */
+  let met: readonly string[] = [];
+
+  function isNear(city: string): boolean {
+    const box = place.querySelector(`[data-region-waiting="${city}"]`)?.getBoundingClientRect();
+    return box !== undefined && box.top < 2 * innerHeight && box.bottom > -innerHeight;
+  }
 
   return {
-    /** Begins a paint, with the shifts in the order of the page, and answers which of them to draw. */
-    begin(shifts: readonly Shift[], isAtWork?: (shift: Shift) => boolean): ReadonlySet<Shift> {
+    /** Begins a paint, with each city's shifts, and answers which of them to draw. */
+    begin(teams: ReadonlyMap<string, readonly Shift[]>, isAtWork?: (shift: Shift) => boolean): ReadonlySet<Shift> {
       const { uid, date } = selected();
-      if (scope !== `${uid} ${date}`) list.restart();
+      if (scope !== `${uid} ${date}`) {
+        list.restart();
+        met = [];
+      }
       scope = `${uid} ${date}`;
-      everybody = shifts;
-      return new Set(list.shown(shifts, isAtWork));
+      const cities = [...new Set([...met, ...[...teams.keys()].filter(isNear), ...teams.keys()])];
+      const teamOf = (city: string) => teams.get(city) ?? [];
+      everybody = cities.flatMap(teamOf);
+      const drawn = new Set(list.shown(everybody, isAtWork));
+      met = cities.filter((city) => teamOf(city).some((shift) => drawn.has(shift)));
+      return drawn;
     },
     /** Ends the paint. */
     follow: () => list.follow(everybody, nameOf, ...place.querySelectorAll(".region-waiting")),
@@ -31,6 +45,9 @@ export function createTeams<Shift>(
 }
 
 /** The place of those who are not drawn yet. */
-export function waitingHtml(count: number): Html | false {
-  return count > 0 && html`<li class="region-waiting" style="--rows:${count}" aria-hidden="true"></li>`;
+export function waitingHtml(city: string, count: number): Html | false {
+  return (
+    count > 0 &&
+    html`<li class="region-waiting" data-region-waiting="${city}" style="--rows:${count}" aria-hidden="true"></li>`
+  );
 }

@@ -284,6 +284,21 @@ test("a new day comes under nobody's hands and over no unsaved text, but to whoe
   expect(title()).toBe("18.07.2026");
 });
 
+test("another day can be chosen while one is read, and after its read has failed", async () => {
+  const { server } = await openDay();
+  const step = () => find(".region-day-title [data-reg-date-shift='-1']").click();
+  const chosen = () => find<HTMLInputElement>(".region-day-title [data-reg-date]").value;
+  find(".region-day-title .view-more").setAttribute("open", "");
+  server.switches.refuse({ path: "/api/reg-summary", times: 2 }, 500, { ok: false, error: "База занята" });
+  step();
+  step();
+  expect([chosen(), textOf(".region-editors")]).toEqual(["2026-07-14", ""]);
+  await expect.poll(() => textOf("#regionalNotice")).toContain("База занята");
+  step();
+  await expect.poll(() => textOf(".region-editors")).not.toBe("");
+  expect([chosen(), find(".region-day-title .view-more").hasAttribute("open")]).toEqual(["2026-07-13", true]);
+});
+
 test("of all cities' people the first are drawn; a new shift, scrolling and a search of the page bring the others", async () => {
   const { reload } = await openDay(startInProcess({ size: "large" }));
   const drawn = () => document.querySelectorAll("[data-region-view=workday] .region-editor").length;
@@ -306,6 +321,10 @@ test("of all cities' people the first are drawn; a new shift, scrolling and a se
   scrollTo(0, 0);
   find("[data-reg-date-shift='-1']").click();
   await expect.poll(drawn).toBe(40);
+  // The last city does not wait for those before it.
+  find("[data-reg-workday-city=zarechye] .region-waiting").scrollIntoView({ block: "end" });
+  await expect.poll(() => document.querySelector("[data-reg-workday-city=zarechye] .region-waiting")).toBe(null);
+  expect(drawn()).toBeLessThan(count);
   dispatchEvent(new KeyboardEvent("keydown", { code: "KeyF", ctrlKey: true }));
   expect([drawn(), textOf("[hidden=until-found]")]).toEqual([count, ""]);
   await reload();

@@ -109,6 +109,8 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     patch(elements.sumbExpandAll, html`<span data-key="${iconName}">${icon(iconName)}</span>${label}`);
     paintAttribute(elements.sumbSumBtn, "aria-pressed", String(cellSum.isOn()));
     elements.sumBetaBoard.classList.toggle("sum-mode", cellSum.isOn());
+    // On a phone whoever picks sums sees the way out of it.
+    elements.sumbSumBtn.parentElement?.classList.toggle("folds", !cellSum.isOn());
   }
 
   /** The page moves only where a visit begins with the cards: later it would move from under the pointer. */

@@ -244,8 +244,13 @@ test.each(PAYMENTS)(
     toggle(UNSENT, column).click();
     await expect.poll(() => day.payments[kind].markedAmount).toBe(paid);
     expect(financeOf(day)[figure]).toBeLessThan(paid);
-    await reload();
-    expect(find(`${dayCell(UNSENT, column)} .ship-cell`)).toHaveClass("needs-review");
+    // The server has the mark before this device has its answer.
+    await expect
+      .poll(async () => {
+        await reload();
+        return find(`${dayCell(UNSENT, column)} .ship-cell`).className;
+      })
+      .toContain("needs-review");
   },
 );
 

@@ -89,17 +89,18 @@ function guardActionsHtml(event: CheckGuardEvent): Html {
   const iconButton = (action: string, label: string, mark: Html) =>
     offers(action) &&
     html`<button class="btn btn-sm btn-icon" ${marks(action)} aria-label="${label}" title="${label}">${mark}</button>`;
+  const isOnlyRejected = offers("reject") && !offers("approve");
   const together = offers("approve")
     ? checkGuardGroupCandidates(state._checkGuardInbox ?? [], event.identity).length
     : 0;
   return html`<div class="incident-actions">
     ${offers("approve") && html`<button class="btn btn-sm" ${marks("approve")}>Одобрить</button>`}
     ${together > 1 && html`<button class="btn btn-sm" type="button" data-key="group" data-approve-guard-group="${JSON.stringify(event.identity)}" data-requires-write>Одобрить ${together}</button>`}
-    ${iconButton("reject", "Отклонить чек", icon("x"))}
+    ${isOnlyRejected ? html`<button class="btn btn-sm" ${marks("reject")}>Отклонить чек</button>` : iconButton("reject", "Отклонить чек", icon("x"))}
     ${isSenderBlocked(event) ? iconButton("unblock", "Снять блокировку", icon("lock-open")) : iconButton("block", "Заблокировать отправителя", icon("ban"))}
     ${iconButton("ack", "Проверено", icon("check-check"))}
   </div>
-  ${!event.employeeName && offers("reject") && !offers("approve") && html`<p class="note">${NOBODYS_CHECK}</p>`}`;
+  ${isOnlyRejected && !event.employeeName && html`<p class="note">${NOBODYS_CHECK}</p>`}`;
 }
 
 function guardCardHtml(event: CheckGuardEvent): Html {

@@ -10,6 +10,7 @@ import type {
 import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
+import { everyFieldOf } from "../../../lib/every-field";
 import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { readAddedToTyped } from "../added-checks";
 
@@ -19,7 +20,7 @@ type RuledField = "status" | "referral_enabled" | "referrer_employee_id" | "refe
 type TextField = Exclude<keyof ShiftContent, RuledField>;
 
 /** The server's name of each text that a person enters. */
-export const COLUMNS: Readonly<Record<TextField, keyof WorkShiftFields>> = {
+export const COLUMNS = {
   employee: "employee_name",
   employee_id: "employee_id",
   camera: "camera",
@@ -34,7 +35,12 @@ export const COLUMNS: Readonly<Record<TextField, keyof WorkShiftFields>> = {
   revenue: "revenue",
   bonus: "bonus",
   plan: "plan",
-};
+} as const satisfies Readonly<Record<TextField, keyof WorkShiftFields>>;
+/** Only for the compiler, which thereby names a shift's field that the workday's rows don't know yet. */
+everyFieldOf<WorkShiftFields>()([
+  Object.values(COLUMNS),
+  ["level_code", "referral_enabled", "referrer_employee_id", "route_points", "obzvon"],
+]);
 export const TEXT_FIELDS = Object.keys(COLUMNS) as TextField[];
 
 function readTexts(textOf: (field: TextField) => unknown): Record<TextField, string> {
