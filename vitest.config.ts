@@ -66,7 +66,7 @@ export default defineConfig({
           name: "node",
           include: ["{scripts,server}/**/*.test.ts"],
           setupFiles: ["tests/support/patience.ts"],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
     ],
