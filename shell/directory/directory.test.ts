@@ -65,7 +65,7 @@ describe("reading", () => {
     await load({ employees: STAFF.slice(1) });
     await ensureDirectory();
     expect(requests).toEqual([]);
-    expect(offered(elements.traineeNamesList)).toEqual(["Глеб Орлов", "gleb", "900 111-22-33", "orlov", "Вера Зимина"]);
+    expect(offered(elements.traineeNamesList)).toEqual(["Вера Зимина", "Глеб Орлов", "gleb", "900 111-22-33", "orlov"]);
     expect(offered(elements.pointNamesList)).toEqual(["Причал"]);
   });
 
