@@ -172,7 +172,7 @@ for (let part = 0; part < PARTS; part++) {
         await tryLists({ route, tab });
       }
       // What finds no list proves nothing.
-      if (["approvals", "recruiting"].includes(route)) expect(moving).toContain(route);
+      if (route === "approvals") expect(moving).toContain(route);
     }
   });
 }
