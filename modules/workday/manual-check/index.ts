@@ -81,7 +81,7 @@ export function createManualChecks(context: WorkdayContext) {
     if (!read.current()) return;
     const refusal = obstacle(isDayKnown);
     if (refusal) return host.toast(refusal, "warn");
-    renderManualCheck();
+    renderManualCheck(true);
     modal?.open();
     const view = findCheckForm(elements);
     const scope = context.currentWorkdayScope();
@@ -110,7 +110,7 @@ export function createManualChecks(context: WorkdayContext) {
     });
   }
 
-  function renderManualCheck(): void {
+  function renderManualCheck(isOpening = false): void {
     const { state, elements, host } = context;
     const view = findCheckForm(elements);
     if (!view) return;
@@ -119,7 +119,8 @@ export function createManualChecks(context: WorkdayContext) {
 
     const shifts = eligibleRows(state.rows);
     const usable = !state.dayClosedPersisted && shifts.size > 0;
-    offerShifts(view, shifts);
+    // To sort names takes the browser's tables, for which no first frame waits.
+    if (isOpening || view.dialog.open) offerShifts(view, shifts);
     showAvailability(view, usable, isBusy());
     const isToday = state.date === host.city.businessDate();
     paintText(elements.workdayManualCheckDay, isToday ? "Чеки за день" : `Чеки за ${dayAndMonth(state.date)}`);
