@@ -198,7 +198,7 @@ test.describe("lowering saved takings", () => {
     await page.keyboard.press("Enter");
     await expect(page.getByRole("dialog")).toContainText("Уменьшить сбор выхода?");
     await giveReason(page, "ок");
-    await expect(page.getByText("Укажи причину изменения")).toBeVisible();
+    await expect(page.locator("#toast", { hasText: "Укажи причину изменения" })).toBeVisible();
     await button(page, "Отмена").click();
     await expect(takingsOf(page, VERA)).toHaveValue("5000");
     await takingsOf(page, VERA).blur();
