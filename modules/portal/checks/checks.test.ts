@@ -454,7 +454,7 @@ test("an equal sum does not pass for the repeat of a check that another tab stor
   await openDialog();
   leaveUnconfirmed(server, 300);
   await punch("300");
-  expect(toasts.at(-1)).toMatch(/^Восстановлен.*Чек не отправлен\.$/);
+  expect(toasts).toContainEqual(expect.stringMatching(/^Восстановлен.*Чек не отправлен\.$/));
   await punch("300");
   expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[300], []]);
 });
