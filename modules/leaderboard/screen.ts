@@ -4,6 +4,7 @@ import type { Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
+import { paintAround } from "../../lib/dom/paint-around";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
@@ -146,9 +147,9 @@ export default defineScreen({
       repaint();
     }
 
-    function lbbToggleRow(key: string): void {
+    function lbbToggleRow(key: string, row: HTMLElement): void {
       openKey = key === openKey ? "" : key;
-      repaint();
+      paintAround(row, repaint);
     }
 
     function switchPresentation(): void {

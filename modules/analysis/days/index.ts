@@ -2,6 +2,7 @@
 import type { Html } from "../../../contracts/html";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
+import { paintAround } from "../../../lib/dom/paint-around";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { monthLabelRu } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
@@ -114,13 +115,21 @@ export function createDays(analysis: Analysis): Tab {
   /** Each is one element, and is parsed again only when its own markup has changed. */
   function partsOf(sheet: MonthSheet): Record<string, Html | false> {
     const view = viewOf(selectionOf(sheet, filter, host.city.currency()), openDay, unfolded);
-    if (view.days.length === 0) {
-      return { filter: filterBarHtml(view), empty: html`<div class="panel">${emptyMonthHtml(sheet)}</div>` };
-    }
-    return {
+    const above = {
       hero: heroHtml(view),
       strip: stripOfMonthHtml(view),
       checks: checkWarningHtml(analysis.insights()?.checks.consistency, moneyText),
+    };
+    if (view.days.length === 0) {
+      return {
+        // The filter stays where it was pressed.
+        ...(filter !== NO_FILTER && above),
+        filter: filterBarHtml(view),
+        empty: html`<div class="panel">${emptyMonthHtml(sheet)}</div>`,
+      };
+    }
+    return {
+      ...above,
       filter: filterBarHtml(view),
       pulse: html`<div id="analysisPulse" class="stack">${panelGridHtml([
         pulseHtml(view),
@@ -148,9 +157,9 @@ export function createDays(analysis: Analysis): Tab {
   }
 
   /** The same one again takes the choice back. */
-  function choosePoint(key: string): void {
+  function choosePoint(key: string, control: HTMLElement): void {
     const isChosen = filter.scope?.kind === "point" && filter.scope.key === key;
-    choose({ scope: isChosen ? undefined : { kind: "point", key } });
+    paintAround(control, () => choose({ scope: isChosen ? undefined : { kind: "point", key } }));
   }
 
   function choosePerson(key: string): void {

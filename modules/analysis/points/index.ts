@@ -3,6 +3,7 @@ import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { paintAround } from "../../../lib/dom/paint-around";
 import { patch } from "../../../lib/dom/patch";
 import { tidyDecimal } from "../../../lib/domain/analysis";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
@@ -146,13 +147,13 @@ export function createPoints(analysis: Analysis): Tab {
   let chosen: string | undefined;
 
   /** The same one again takes the choice back. */
-  function choose(key: string | undefined): void {
+  function choose(key: string | undefined, control: HTMLElement): void {
     chosen = key === chosen ? undefined : key;
-    analysis.repaint();
+    paintAround(control.closest(".board-row") ?? control, analysis.repaint);
   }
 
   bindActions(analysis.host, analysis.page, {
-    click: { "league-point": choose, "league-reset": () => choose(undefined) },
+    click: { "league-point": choose, "league-reset": (_, control) => choose(undefined, control) },
   });
 
   return {

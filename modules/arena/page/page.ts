@@ -30,11 +30,11 @@ export function arenaBarHtml(model: ArenaModel, liveCount: number): Html {
     chosen: choices.section,
     choices: SECTIONS,
   });
-  // Those two begin with a head that has the «…».
+  // Those two begin with a head that has the «…», which must not move when it is pressed.
   const isList = choices.section === "league" || choices.section === "history";
   const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${isUnread(model) ? "—" : liveCount}</b> <span>${liveWords(liveCount)}</span></p>`;
   const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
-  const end = html`<div class="${classes("arena-bar-end", isList && "folds")}">${total}${!isObserver && create}</div>`;
+  const end = html`<div class="${classes("arena-bar-end", isList && "is-aside")}">${total}${!isObserver && create}</div>`;
   return viewBarHtml({ start, end });
 }
 
