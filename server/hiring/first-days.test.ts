@@ -56,10 +56,10 @@ async function answeringManager() {
 }
 
 test.each([
-  ["a newcomer who is hired at once", { hiredIn: 0, isBack: false }],
-  ["a newcomer who is hired for tomorrow", { hiredIn: 1, isBack: false }],
+  ["a newcomer who is hired at once", { hiredIn: 0, isBack: false, isQuick: false }],
+  ["a newcomer who is hired for tomorrow", { hiredIn: 1, isBack: false, isQuick: false }],
   ["a newcomer whose first check comes before the question", { hiredIn: 1, isBack: false, isQuick: true }],
-  ["somebody who comes back after months", { hiredIn: 0, isBack: true }],
+  ["somebody who comes back after months", { hiredIn: 0, isBack: true, isQuick: false }],
 ])("%s stands in the plan of each of their days, from the lead on", async (_who, { hiredIn, isBack, isQuick }) => {
   const { server, manager, answerAll, comes } = await answeringManager();
   const { employees } = cityByCode(server.world, city);
