@@ -10,7 +10,10 @@ export function noteDeparture(): void {
   listeners.clear();
 }
 
-/** One form is submitted at a time, so the next write is its own. The returned function stops listening. */
+/**
+ * One form is submitted at a time, so the next write is taken for its own: also one that another part of the page sends just
+ * then. The returned function stops listening.
+ */
 export function onNextDeparture(hear: () => void): () => void {
   listeners.add(hear);
   return () => listeners.delete(hear);
