@@ -4,7 +4,7 @@
  */
 const listeners = new Set<() => void>();
 
-/** Each command calls it when it sends a write. */
+/** Each command calls it when it sends a write, unless that is a file which another write will name. */
 export function noteDeparture(): void {
   for (const hear of listeners) hear();
   listeners.clear();
