@@ -10,8 +10,10 @@ const named = (fullName: string, place: AuditTarget) => ({
   detail: { fullName },
 });
 
-function originOf(city: City, { recruiterEmployeeId, ...origin }: Attribution) {
+function originOf(city: City, { recruiterEmployeeId, revision, ...origin }: Attribution) {
   return {
+    // The words below are the same for two recruiters of one name.
+    revision,
     hiringSourceCode: sourcesOf(city).find(({ code }) => code === origin.sourceCode)?.label ?? origin.sourceCode,
     hiringCampaign: joinedNotes(origin),
     recruiter: city.employees.find(({ id }) => id === recruiterEmployeeId)?.fullName ?? "",
