@@ -68,8 +68,7 @@ const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = 
   lead: { status: HIRING_STATUSES },
   post: { status: labelsOf(POST_STATUS_META) },
   shift_slot: { status: { ...labelsOf(SHIFT_STATUS_MAP), [REQUESTED]: "Заявка фотографа" } },
-  task: { status: labelsOf(TASK_STATUSES), priority: TASK_PRIORITIES },
-  task_recurring: { priority: TASK_PRIORITIES },
+  task: { status: labelsOf(TASK_STATUSES) },
 };
 
 /** Whose words and whose money a value is told in. */
@@ -98,10 +97,6 @@ export function isForPeople(key: string): boolean {
 const VALUES: Words = {
   ...HIRING_STATUSES,
   attended: "вышел",
-  taken: "в работе",
-  in_progress: "в работе",
-  review: "на проверке",
-  done: "готово",
   open: "открыт",
   closed: "закрыт",
   pending: "на одобрении",
@@ -111,15 +106,12 @@ const VALUES: Words = {
   resolved: "разобрано",
   reopened: "снова открыто",
   auto_hidden: "скрыто системой",
-  low: "низкий",
-  normal: "обычный",
-  high: "высокий",
-  urgent: "срочный",
 };
 
 /** The codes of one field, which elsewhere may be what somebody typed. */
 const VALUES_OF: Readonly<Record<string, Words>> = {
   role: ROLE_LABELS,
+  priority: TASK_PRIORITIES,
   decision: { ...VALUES, approve: "одобрен", reject: "отклонён", ack: "разобрано" },
   verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
   schedule_kind: { weekly: "по дням недели", monthly: "по дням месяца" },

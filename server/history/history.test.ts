@@ -204,14 +204,22 @@ test("a change of fields that have no words is no old log", () => {
 
 test("codes, moments and long lists are told as people say them", () => {
   const push = ["Лиды", "Задачи", "Закрытие дня", "Нет чеков", "Сбои SMS", "Напоминания"];
-  const before = { schedule_kind: "weekly", callbackAt: null, push, levels: [{ name: "Новичок", from: 0 }] };
+  const before = {
+    priority: "normal",
+    schedule_kind: "weekly",
+    callbackAt: null,
+    push,
+    levels: [{ name: "Новичок", from: 0 }],
+  };
   const after = {
+    priority: "important",
     schedule_kind: "monthly",
     callbackAt: "2026-07-20 10:30",
     push: push.slice(1),
     levels: [{ name: "Новичок", from: 5 }],
   };
   expect(readyRows(before, after)?.map(({ beforeText, afterText }) => [beforeText, afterText])).toEqual([
+    ["Обычный", "Важный"],
     ["по дням недели", "по дням месяца"],
     ["—", "20.07.2026, 10:30"],
     ["Лиды", "—"],
