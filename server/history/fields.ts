@@ -97,6 +97,7 @@ export function isForPeople(key: string): boolean {
 const VALUES: Words = {
   ...HIRING_STATUSES,
   attended: "вышел",
+  done: "готово",
   open: "открыт",
   closed: "закрыт",
   pending: "на одобрении",
