@@ -9,6 +9,7 @@ import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
 import { monthLabelRu, WEEKDAYS_SHORT } from "../../lib/domain/calendar";
+import { DELIVERY_STATES } from "../../lib/domain/check-delivery";
 import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { DDBT_TITLES } from "../../lib/domain/debts";
 import { DUEL_STATUS_LABELS, PRACTICE_STATUS_LABELS } from "../../lib/domain/duels";
@@ -46,8 +47,10 @@ const labelsOf = (table: Readonly<Record<string, { label: string } | readonly [l
 const HIRING_STATUSES = labelsOf({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES });
 
 const DUEL_KINDS: Words = {
+  photo: "Заруба фотографов",
   photo_pair: "Заруба фотографов",
   photo_group: "Заруба фотографов",
+  city: "Городская заруба",
   city_pair: "Городская заруба",
   city_group: "Городская заруба",
 };
@@ -59,6 +62,7 @@ const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = 
   arena_practice: { status: PRACTICE_STATUS_LABELS },
   autumn_status: { status: AUTUMN_STATUS_LABELS },
   availability: { status: { available: "Доступен", unavailable: "Занят" } },
+  check_delivery: { status: DELIVERY_STATES },
   duel: { status: DUEL_STATUS_LABELS, kind: DUEL_KINDS },
   duel_season: { status: { draft: "Черновик", active: "Идёт", finished: "Завершён", archived: "В архиве" } },
   duel_template: { kind: DUEL_KINDS },

@@ -150,7 +150,7 @@ test("what was changed a minute ago is told with its values, joined saves and th
 });
 
 /** What is read where a value has no word. */
-const WORDLESS = /состав данных изменён|(статус|тип|категория) изменена?$|^[a-z]+_[a-z_]+$/;
+const WORDLESS = /состав данных изменён|(статус|тип|категория) измен[её]на?$|^[a-z]+_[a-z_]+$/;
 
 test("whatever was done is told in the words of its own screen, with what differs in a list", async () => {
   const { server, feed } = await openHistory();
@@ -171,6 +171,7 @@ test("whatever was done is told in the words of its own screen, with what differ
     ["zorvik", "Зорвика", 0.5],
   ].map(([key, label, pct]) => ({ key, label, pct }));
   await owner.send("PUT", "/api/dir-config", { partners: shares });
+  await owner.post("/api/check-delivery-inbox/resolve", { city: "primorsk", id: 1, note: "дубль" });
 
   const told = shownEvents((await feed("limit=200")).events).map((event) => ({
     id: event.id,
@@ -194,6 +195,8 @@ test("whatever was done is told in the words of its own screen, with what differ
       "Сумма: не было → 1 000 ₽",
       "Лерант · Доля: 60% → 50%",
       "Зорвика · Доля: 40% → 50%",
+      "Статус: Конфликт данных → Закрыт с причиной",
+      "Заметка: — → дубль",
     ],
   );
 });
