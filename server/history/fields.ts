@@ -62,6 +62,7 @@ const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = 
   arena_practice: { status: PRACTICE_STATUS_LABELS },
   autumn_status: { status: AUTUMN_STATUS_LABELS },
   availability: { status: { available: "Доступен", unavailable: "Занят" } },
+  broadcast: { kind: { all: "Все", cities: "Города", people: "Люди" } },
   check_delivery: { status: DELIVERY_STATES },
   duel: { status: DUEL_STATUS_LABELS, kind: DUEL_KINDS },
   duel_season: { status: { draft: "Черновик", active: "Идёт", finished: "Завершён", archived: "В архиве" } },

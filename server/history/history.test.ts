@@ -228,4 +228,6 @@ test("codes, moments and long lists are told as people say them", () => {
     ["Лиды", "—"],
     ["0", "5"],
   ]);
+  const scope = { kind: "all" };
+  expect(readyRows(undefined, { scope }, { entity: "broadcast" })).toMatchObject([{ afterText: "Все" }]);
 });
