@@ -1,7 +1,7 @@
 import { joinedNotes } from "../../lib/domain/hiring-fields";
 import { type AuditTarget, auditTrail } from "../ground/audit";
 import { isStaff } from "../ground/rights";
-import type { City } from "../ground/world";
+import { type City, cardOfPerson } from "../ground/world";
 import { type Attribution, type InCity, type Interview, interviewsOf, type Lead, sourcesOf } from "./records";
 
 /** The history calls a record of no employee by its comment, unless it is told of a person. */
@@ -39,7 +39,8 @@ export const interviewTrail = auditTrail<InCity<Interview>>({
   entity: "interview",
   right: isStaff,
   describe({ city, record: { id, createdAt, missedOn, attribution, ...interview } }) {
-    const fields = { ...interview, ...originOf(city, attribution) };
+    const employee = cardOfPerson(city, interview.employeeId)?.fullName ?? "";
+    const fields = { ...interview, ...originOf(city, attribution), employee };
     const place = { route: "interviews", businessDate: fields.scheduledDate };
     return { id, city, fields, ...named(fields.name || fields.phone, place) };
   },
