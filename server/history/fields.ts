@@ -256,7 +256,7 @@ export function readyRows(
     const old = before && valueText(field, without(was, is), telling);
     const next = after && valueText(field, without(is, was), telling);
     // Of a record that is new or gone, what it was not says nothing.
-    if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
+    if (!(before && after) && ["нет", "0", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
     const within = rowsWithin(field, was, is, telling);
     if (old === next && within.length) return within;
     const [beforeText, afterText] =
