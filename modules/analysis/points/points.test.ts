@@ -53,3 +53,16 @@ it("the points add up to the month, and a press unfolds one and takes the choice
   row()?.click();
   expect(details()).toBe(0);
 });
+
+it("a pressed point stays under the finger while the one above it folds", async () => {
+  await page.viewport(390, 844);
+  await mountScreen("analysis?tab=points", "manager");
+  const [first, second] = document.querySelectorAll<HTMLElement>("#analysisPage [data-league-point]");
+  const place = () => second?.getBoundingClientRect().top ?? 0;
+  first?.click();
+  second?.scrollIntoView({ block: "center" });
+  const before = place();
+  second?.click();
+  expect(second?.ariaExpanded).toBe("true");
+  expect(place()).toBeCloseTo(before, 0);
+});
