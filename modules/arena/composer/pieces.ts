@@ -130,6 +130,7 @@ interface Picker {
   texts: Record<"title" | "least" | "nothingChosen" | "find" | "nobody", string>;
 }
 
+/** The chosen ones stand below, so that no tick moves the row that is ticked next. */
 export function pickerHtml({ prefix, boxMark, options, selected, most, search, texts }: Picker): Html {
   const query = search.trim().toLocaleLowerCase("ru");
   const isFound = ({ searchText }: PickerOption) => searchText.toLocaleLowerCase("ru").includes(query);
@@ -150,9 +151,9 @@ export function pickerHtml({ prefix, boxMark, options, selected, most, search, t
   });
   return html`<div class="stack duel-participant-picker" data-${prefix}-participant-picker>
     <p class="toolbar"><b>${texts.title}</b><span class="chip">Выбрано ${selected.length}/${most}</span><span class="note">${texts.least}</span></p>
-    <div class="toolbar duel-chips">${chips.length ? chips : html`<span class="note">${texts.nothingChosen}</span>`}</div>
     <input class="input" type="text" autocomplete="off" placeholder="${texts.find}" aria-label="${texts.find}" value="${search}" data-${prefix}-participant-search>
     <div class="duel-picker-options">${rows}${!options.some(isFound) && html`<p class="note">${options.length ? "Ничего не найдено" : texts.nobody}</p>`}</div>
+    <div class="toolbar duel-chips">${chips.length ? chips : html`<span class="note">${texts.nothingChosen}</span>`}</div>
   </div>`;
 }
 
