@@ -262,3 +262,15 @@ test("a photo is deleted for a reason only, and leaves the counts with its draft
   find("#gmViewerDialog [data-dialog-dismiss]").click();
   await soon(() => viewer().open).toBe(false);
 });
+
+test("on a phone the bar for many photos neither moves nor covers the tick of the next one", async () => {
+  await page.viewport(360, 740);
+  await openReview(REVIEWED);
+  const next = document.querySelectorAll("[data-gm-bulk]")[1];
+  const { left, top, width, height } = next?.getBoundingClientRect() ?? new DOMRect();
+  const under = () => document.elementFromPoint(left + width / 2, top + height / 2)?.closest("button");
+  expect(under()).toBe(next);
+  pressNth("bulk", 0);
+  await soon(() => document.querySelector("[data-gm-bulk-apply]")).toBeTruthy();
+  expect(under()).toBe(next);
+});
