@@ -130,7 +130,7 @@ export interface DayPlanRosterRow {
     started: boolean;
     workShiftId: string | null;
     workShiftIds: string[];
-    /** Where the person's one shift is now, and then all its points. */
+    /** First where the person's one shift is now, then all its points. */
     shiftPoints?: string[];
     matchStatus: DayPlanMatch;
     revenueMinor: number;

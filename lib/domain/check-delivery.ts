@@ -1,6 +1,21 @@
 import type { CheckDeliveryItem, CheckGuardEvent, IncidentGroup } from "../../contracts/check-delivery";
 import { asNumber, asRecord, asText, asTexts } from "../parse";
 
+/** What became of a messenger's event, in full. */
+export const DELIVERY_STATES: Readonly<Record<string, string>> = {
+  pending: "Ожидает доставки",
+  retry: "Повтор запланирован",
+  paused: "Доставка приостановлена",
+  conflict: "Конфликт данных",
+  quarantine: "Требует проверки",
+  synced: "Записан в CRM",
+  dedup: "Уже записан в CRM",
+  resolved: "Закрыт с причиной",
+  dead: "Доставка остановлена",
+  dead_letter: "Доставка остановлена",
+  failed: "Обработка завершилась ошибкой",
+};
+
 /** Said beside a check whose sender has no employee card, and by the server to whoever approves it all the same. */
 export const NOBODYS_CHECK =
   "Этот чек некому записать. Если знаешь, кто его пробил, внеси его кнопкой «Внести чек», а этот отклони.";

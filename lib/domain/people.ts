@@ -1,4 +1,5 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
+import { groupedBy } from "../grouped";
 import { once } from "../once";
 import { storedText } from "../text";
 
@@ -47,13 +48,13 @@ function shortFio(name: Name, letters = 1): string {
 
 /** The short names of those who are seen together, which tell them apart: «Алина Му.» beside «Алина Ма.». */
 export function shortNamesAmong(people: Iterable<Name>): (name: Name) => string {
-  const all = [...new Set([...people].map((name) => wordsOf(name).join(" ")))];
-  const shorts = all.map((name) => ({ name, short: shortFio(name) }));
+  const all = new Set([...people].map((name) => wordsOf(name).join(" ")));
+  const byShortName = groupedBy([...all], (name) => shortFio(name));
   return (name) => {
     const own = wordsOf(name).join(" ");
-    const others = shorts.filter((other) => other.short === shortFio(own) && other.name !== own);
+    const others = byShortName.get(shortFio(own))?.filter((other) => other !== own) ?? [];
     let letters = 1;
-    const isShared = ({ name: other }: { name: string }) =>
+    const isShared = (other: string) =>
       shortFio(other, letters).replaceAll(".", "") === shortFio(own, letters).replaceAll(".", "");
     while (letters < own.length && others.some(isShared)) letters += 1;
     return shortFio(own, letters);

@@ -53,6 +53,8 @@ export interface Write {
   fileBytes?: number;
   /** Sent directly, it also gets out when the page is closed at that moment. For small bodies only. */
   keepalive?: boolean;
+  /** A file that the form's own write will name: until that has left, the form is not taken away. */
+  isPart?: boolean;
   /** Where the new record shows. After no answer it is looked for there, and found, it counts as accepted. */
   listed?: Listed;
   /** A button that looks busy meanwhile. */
@@ -195,7 +197,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
 
     const flight = { about, fingerprint, outcome: settle(write, slot, fingerprint, before) };
     flights.set(slot, flight);
-    noteDeparture();
+    if (!write.isPart) noteDeparture();
     control?.setAttribute("aria-busy", "true");
     const outcome = await flight.outcome;
     control?.removeAttribute("aria-busy");

@@ -4,13 +4,16 @@
  */
 const listeners = new Set<() => void>();
 
-/** Each command calls it when it sends a write. */
+/** Each command calls it when it sends a write, unless that is a file which another write will name. */
 export function noteDeparture(): void {
   for (const hear of listeners) hear();
   listeners.clear();
 }
 
-/** One form is submitted at a time, so the next write is its own. The returned function stops listening. */
+/**
+ * One form is submitted at a time, so the next write is taken for its own: also one that another part of the page sends just
+ * then. The returned function stops listening.
+ */
 export function onNextDeparture(hear: () => void): () => void {
   listeners.add(hear);
   return () => listeners.delete(hear);

@@ -21,7 +21,6 @@ export interface ModalOptions {
   preparation?(): Promise<void> | undefined;
   /** While true, closing asks first, and so do another address and a reload. */
   isDirty?(): boolean;
-  discardQuestion?: string;
   /**
    * For a dialog that asks in its own way: takes the place of the question, dirty or not. It has to keep its input on the
    * device, since neither another address nor a reload asks for it.
@@ -90,7 +89,7 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     if (options.isLocked?.()) return false;
     if (options.mayClose) {
       if (!(await options.mayClose())) return false;
-    } else if (options.isDirty?.() && !(await host.confirm(options.discardQuestion ?? DISCARD_QUESTION))) return false;
+    } else if (options.isDirty?.() && !(await host.confirm(DISCARD_QUESTION))) return false;
     if (opening === asked) shut("");
     return !dialog.open;
   }

@@ -6,7 +6,9 @@ import { galleryMedia, inventoryFiles, watchInventoryCopies } from "./stored-fil
 import { lessonMedia, watchLessonCopies } from "./stored-files/lesson-media";
 
 export default defineEntry({
-  offers: ["inventoryOfflineFiles", "galleryOfflineMedia", "academyMediaOffline"],
+  offers: ["galleryOfflineMedia"],
+  // Whatever names a file looks by itself whether there is a copy.
+  offersQuietly: ["inventoryOfflineFiles", "academyMediaOffline"],
   mount({ signal }) {
     watchInventoryCopies(signal);
     watchLessonCopies(signal);

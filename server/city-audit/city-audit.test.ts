@@ -27,8 +27,8 @@ it("audits the rouble cities by the board's own turnover, and follows a change o
   expect(before?.dataQuality?.map(({ key }) => key)).toEqual(["lateClosures"]);
   const day = dayOf(cityByCode(server.world, "severogorsk"), "2026-07-10");
   day.closedWith = undefined;
-  for (const { fields } of day.shifts) Object.assign(fields, { location_name: "Новая точка", revenue: 900_000 });
-  expect((await home())?.metrics).toMatchObject({ openPastDays: 1, topPoint: "Новая точка" });
+  for (const { fields } of day.shifts) Object.assign(fields, { location_name: "наба", revenue: 900_000 });
+  expect((await home())?.metrics).toMatchObject({ openPastDays: 1, topPoint: "Набережная" });
 });
 
 it("on the first of a month no city is blamed for what it has not had the time to bring", async () => {

@@ -9,6 +9,7 @@ import type { City } from "../ground/world";
 import { interviewsOf } from "../hiring/records";
 import { penaltiesOf } from "../penalties/records";
 import { ruleOf } from "../penalties/rule";
+import { mainNames } from "../points/records";
 import { ratingsOf } from "../rating/ratings";
 import { workOn } from "../summary/periods";
 import { businessDate, knownDates } from "../workday/days";
@@ -45,10 +46,11 @@ export function retentionOf(shifts: readonly AuditedShift[], cohortMonth: string
   return quotient(retained.length * 100, daysWorked.size);
 }
 
-function concentrationOf(shifts: readonly AuditedShift[]): CityAuditMetrics {
-  const totalsOf = (field: "point" | "person") =>
-    totalsBy(shifts.filter((shift) => shift[field]).map((shift) => [shift[field], shift.takings]));
-  const [points, people] = [totalsOf("point"), totalsOf("person")];
+function concentrationOf(city: City, shifts: readonly AuditedShift[]): CityAuditMetrics {
+  const nameOf = mainNames(city);
+  const totalsOf = (keyOf: (shift: AuditedShift) => string) =>
+    totalsBy(shifts.filter(keyOf).map((shift) => [keyOf(shift), shift.takings]));
+  const [points, people] = [totalsOf(({ point }) => nameOf(point)), totalsOf(({ person }) => person)];
   const shareOf = (top?: [string, number]) => top && quotient(top[1] * 100, takingsOf(shifts));
   return {
     points: points.length,
@@ -104,7 +106,7 @@ export function metricsOf(city: City, month: string): CityAuditMetrics {
     firstDayAverage: quotient(takingsOf(firstDays), firstDays.length),
     matureCohortMonth: cohortMonth,
     matureRetention5Pct: retentionOf(twoMonths, cohortMonth),
-    ...concentrationOf(shifts),
+    ...concentrationOf(city, shifts),
     peakHour: totalsBy(daysSince(`${month}-01`).flatMap(({ byHour }) => [...byHour]))[0]?.[0],
     sleepers: city.employees.filter(({ id, status }) => status === "active" && !awake.has(id)).length,
     lateClosures: lateClosuresIn(city, month),

@@ -16,7 +16,7 @@ function plannedExit(day: Day, row: Row, shift: Shift | undefined): PlannedExit 
   return {
     startTime: row.start,
     endTime: row.end,
-    locationName: shift && !row.outcome ? presentPoint(day, shift) : row.locationName,
+    locationName: (shift && !row.outcome && presentPoint(day, shift)) || row.locationName,
     status: code,
     statusLabel: label,
     excluded: row.outcome !== undefined,

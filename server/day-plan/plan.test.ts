@@ -290,6 +290,12 @@ test("a photographer sees their own row as their personal plan, and at work the 
     targetMinor: 250_000,
     rows: [{ locationName: location, status: "started" }],
   });
+
+  // Nobody has given the shift a point: then the plan's still holds.
+  for (const city of server.world.cities)
+    for (const { fields } of runningDay(server.world, city).shifts) fields.location_name = "";
+  const { personalPlan } = (await own.get<PortalEarningsLive>("/api/my/earnings-live")).body;
+  expect(personalPlan?.rows).toMatchObject([{ locationName: "Причал" }]);
 });
 
 test("the shift that a first check opens keeps the person's plan and point", async () => {

@@ -4,6 +4,9 @@ import { cityWallClockToMs } from "../../lib/domain/dates";
 import { type City, cardOfPerson, timestamp } from "../ground/world";
 import { firstOuting } from "../hiring/first-day";
 import { type Interview, interviewsOf, sourcesOf } from "../hiring/records";
+import { employeeIdOf } from "../pay/day-people";
+import { daysOpened } from "../workday/days";
+import { liveShifts } from "../workday/records";
 import { assignmentOf, dutyOf } from "./duty";
 
 const DUE_AFTER_MS = 3_600_000;
@@ -49,11 +52,30 @@ export function questionOf(city: City, interview: Interview): AttendanceQuestion
   };
 }
 
+/** Their takings say that they have begun to work, in whichever city. */
+function hasTakings({ world }: City, { employeeId, scheduledDate }: Interview): boolean {
+  return world.cities.some((city) =>
+    daysOpened(city)
+      .filter(({ date }) => date >= scheduledDate)
+      .flatMap(liveShifts)
+      .some(({ fields }) => fields.revenue > 0 && employeeIdOf(city, fields) === employeeId),
+  );
+}
+
+/** Somebody may be answering while the first check comes: that answer is still taken. */
+function openQuestions(city: City): AttendanceQuestion[] {
+  return interviewsOf(city).flatMap((interview) => {
+    const question = questionOf(city, interview);
+    const isKnown = question?.phase === "first_exit" && hasTakings(city, interview);
+    return question && !isKnown ? question : [];
+  });
+}
+
 /** The oldest first. */
 export function queueOf(cities: readonly City[], now: () => number) {
   const all = cities
     .filter((city) => dutyOf(city).since)
-    .flatMap((city) => interviewsOf(city).flatMap((interview) => questionOf(city, interview) ?? []))
+    .flatMap(openQuestions)
     .sort((one, other) => one.dueAtUtc.localeCompare(other.dueAtUtc));
   const serverNowUTC = timestamp(now());
   const due = all.filter(({ dueAtUtc }) => dueAtUtc <= serverNowUTC);

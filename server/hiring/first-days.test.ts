@@ -56,10 +56,11 @@ async function answeringManager() {
 }
 
 test.each([
-  ["a newcomer who is hired at once", { hiredIn: 0, isBack: false }],
-  ["a newcomer who is hired for tomorrow", { hiredIn: 1, isBack: false }],
-  ["somebody who comes back after months", { hiredIn: 0, isBack: true }],
-])("%s stands in the plan of each of their days, from the lead on", async (_who, { hiredIn, isBack }) => {
+  ["a newcomer who is hired at once", { hiredIn: 0, isBack: false, isQuick: false }],
+  ["a newcomer who is hired for tomorrow", { hiredIn: 1, isBack: false, isQuick: false }],
+  ["a newcomer whose first check comes before the question", { hiredIn: 1, isBack: false, isQuick: true }],
+  ["somebody who comes back after months", { hiredIn: 0, isBack: true, isQuick: false }],
+])("%s stands in the plan of each of their days, from the lead on", async (_who, { hiredIn, isBack, isQuick }) => {
   const { server, manager, answerAll, comes } = await answeringManager();
   const { employees } = cityByCode(server.world, city);
   const former = employees.find(({ status }) => status === "fired");
@@ -93,7 +94,8 @@ test.each([
   const eachDay = async () => [await standing(0), await standing(1), await standing(2)];
   expect([await answerAll(), await eachDay()]).toEqual([[], ways]);
   comes(1, "12:01");
-  expect([await answerAll(), await eachDay()]).toEqual([["first_exit"], ways]);
+  if (isQuick) server.switches.deliverCheck({ employee: name, amount: 500 });
+  expect([await answerAll(), await eachDay()]).toEqual([isQuick ? [] : ["first_exit"], ways]);
   server.switches.deliverCheck({ employee: name, amount: 700 });
   comes(2, "12:01");
   expect([await answerAll(), await eachDay()]).toEqual([[], ways]);

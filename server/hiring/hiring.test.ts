@@ -87,7 +87,7 @@ test.each([
 });
 
 test("a correction of the source needs a reason and raises only its own revision", async () => {
-  const { interview, patch } = await desk();
+  const { server, interview, patch } = await desk();
   const correct = (body: object) => patch({ sourceCode: "flyers", revision: 0, ...body }, "/attribution");
   expect((await correct({})).status).toBe(422);
   expect((await correct({ reason: "Со слов кандидата" })).body.interview).toMatchObject({
@@ -96,6 +96,13 @@ test("a correction of the source needs a reason and raises only its own revision
     attribution: { attributionRevision: 1 },
   });
   expect((await correct({ sourceCode: "avito", reason: "Ошибка" })).status).toBe(409);
+
+  // From a recruiter to their namesake: it is paid to somebody else, so the history must have it.
+  for (const [place, card] of cityByCode(server.world, city).employees.slice(0, 2).entries()) {
+    card.fullName = "Анна Ветрова";
+    const change = { recruiterEmployeeId: card.id, revision: 1 + place, reason: "Ошибка" };
+    expect((await correct(change)).status).toBe(200);
+  }
 });
 
 test("a hire links its interview once, and the first day goes to the plan", async () => {

@@ -9,6 +9,7 @@ import { labelIn } from "../../lib/domain/audit/display";
 import { FIELD_LABELS, fieldLabel, isTechnicalField, RECORD_LABELS } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
 import { monthLabelRu, WEEKDAYS_SHORT } from "../../lib/domain/calendar";
+import { DELIVERY_STATES } from "../../lib/domain/check-delivery";
 import { cityWallClock, dottedDate, isCalendarDate, parseTimestamp } from "../../lib/domain/dates";
 import { DDBT_TITLES } from "../../lib/domain/debts";
 import { DUEL_STATUS_LABELS, PRACTICE_STATUS_LABELS } from "../../lib/domain/duels";
@@ -46,8 +47,10 @@ const labelsOf = (table: Readonly<Record<string, { label: string } | readonly [l
 const HIRING_STATUSES = labelsOf({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES });
 
 const DUEL_KINDS: Words = {
+  photo: "Заруба фотографов",
   photo_pair: "Заруба фотографов",
   photo_group: "Заруба фотографов",
+  city: "Городская заруба",
   city_pair: "Городская заруба",
   city_group: "Городская заруба",
 };
@@ -59,6 +62,8 @@ const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = 
   arena_practice: { status: PRACTICE_STATUS_LABELS },
   autumn_status: { status: AUTUMN_STATUS_LABELS },
   availability: { status: { available: "Доступен", unavailable: "Занят" } },
+  broadcast: { kind: { all: "Все", cities: "Города", people: "Люди" } },
+  check_delivery: { status: DELIVERY_STATES },
   duel: { status: DUEL_STATUS_LABELS, kind: DUEL_KINDS },
   duel_season: { status: { draft: "Черновик", active: "Идёт", finished: "Завершён", archived: "В архиве" } },
   duel_template: { kind: DUEL_KINDS },
@@ -68,8 +73,7 @@ const WORDS_OF: Partial<Record<AuditEntity, Readonly<Record<string, Words>>>> = 
   lead: { status: HIRING_STATUSES },
   post: { status: labelsOf(POST_STATUS_META) },
   shift_slot: { status: { ...labelsOf(SHIFT_STATUS_MAP), [REQUESTED]: "Заявка фотографа" } },
-  task: { status: labelsOf(TASK_STATUSES), priority: TASK_PRIORITIES },
-  task_recurring: { priority: TASK_PRIORITIES },
+  task: { status: labelsOf(TASK_STATUSES) },
 };
 
 /** Whose words and whose money a value is told in. */
@@ -98,9 +102,6 @@ export function isForPeople(key: string): boolean {
 const VALUES: Words = {
   ...HIRING_STATUSES,
   attended: "вышел",
-  taken: "в работе",
-  in_progress: "в работе",
-  review: "на проверке",
   done: "готово",
   open: "открыт",
   closed: "закрыт",
@@ -111,15 +112,12 @@ const VALUES: Words = {
   resolved: "разобрано",
   reopened: "снова открыто",
   auto_hidden: "скрыто системой",
-  low: "низкий",
-  normal: "обычный",
-  high: "высокий",
-  urgent: "срочный",
 };
 
 /** The codes of one field, which elsewhere may be what somebody typed. */
 const VALUES_OF: Readonly<Record<string, Words>> = {
   role: ROLE_LABELS,
+  priority: TASK_PRIORITIES,
   decision: { ...VALUES, approve: "одобрен", reject: "отклонён", ack: "разобрано" },
   verdict: { ok: "на месте", diff: "расхождение", missing: "не найдено" },
   schedule_kind: { weekly: "по дням недели", monthly: "по дням месяца" },
@@ -258,7 +256,7 @@ export function readyRows(
     const old = before && valueText(field, without(was, is), telling);
     const next = after && valueText(field, without(is, was), telling);
     // Of a record that is new or gone, what it was not says nothing.
-    if (!(before && after) && ["нет", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
+    if (!(before && after) && ["нет", "0", OTHER_DATA.afterText].includes(old ?? next ?? "")) return [];
     const within = rowsWithin(field, was, is, telling);
     if (old === next && within.length) return within;
     const [beforeText, afterText] =

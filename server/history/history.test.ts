@@ -150,7 +150,7 @@ test("what was changed a minute ago is told with its values, joined saves and th
 });
 
 /** What is read where a value has no word. */
-const WORDLESS = /состав данных изменён|(статус|тип|категория) изменена?$|^[a-z]+_[a-z_]+$/;
+const WORDLESS = /состав данных изменён|(статус|тип|категория) измен[её]на?$|^[a-z]+_[a-z_]+$/;
 
 test("whatever was done is told in the words of its own screen, with what differs in a list", async () => {
   const { server, feed } = await openHistory();
@@ -171,6 +171,7 @@ test("whatever was done is told in the words of its own screen, with what differ
     ["zorvik", "Зорвика", 0.5],
   ].map(([key, label, pct]) => ({ key, label, pct }));
   await owner.send("PUT", "/api/dir-config", { partners: shares });
+  await owner.post("/api/check-delivery-inbox/resolve", { city: "primorsk", id: 1, note: "дубль" });
 
   const told = shownEvents((await feed("limit=200")).events).map((event) => ({
     id: event.id,
@@ -194,6 +195,8 @@ test("whatever was done is told in the words of its own screen, with what differ
       "Сумма: не было → 1 000 ₽",
       "Лерант · Доля: 60% → 50%",
       "Зорвика · Доля: 40% → 50%",
+      "Статус: Конфликт данных → Закрыт с причиной",
+      "Заметка: — → дубль",
     ],
   );
 });
@@ -204,17 +207,27 @@ test("a change of fields that have no words is no old log", () => {
 
 test("codes, moments and long lists are told as people say them", () => {
   const push = ["Лиды", "Задачи", "Закрытие дня", "Нет чеков", "Сбои SMS", "Напоминания"];
-  const before = { schedule_kind: "weekly", callbackAt: null, push, levels: [{ name: "Новичок", from: 0 }] };
+  const before = {
+    priority: "normal",
+    schedule_kind: "weekly",
+    callbackAt: null,
+    push,
+    levels: [{ name: "Новичок", from: 0 }],
+  };
   const after = {
+    priority: "important",
     schedule_kind: "monthly",
     callbackAt: "2026-07-20 10:30",
     push: push.slice(1),
     levels: [{ name: "Новичок", from: 5 }],
   };
   expect(readyRows(before, after)?.map(({ beforeText, afterText }) => [beforeText, afterText])).toEqual([
+    ["Обычный", "Важный"],
     ["по дням недели", "по дням месяца"],
     ["—", "20.07.2026, 10:30"],
     ["Лиды", "—"],
     ["0", "5"],
   ]);
+  const scope = { kind: "all" };
+  expect(readyRows(undefined, { scope }, { entity: "broadcast" })).toMatchObject([{ afterText: "Все" }]);
 });

@@ -3,6 +3,7 @@
 import type { IssueRule } from "../../contracts/history";
 import type { AuditAction } from "../../lib/domain/audit/actions";
 import { addDaysIso, cityWallClockToMs } from "../../lib/domain/dates";
+import { leaderPay } from "../../lib/domain/day-money";
 import type { CrmServer } from "../create-server";
 import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Body } from "../ground/http";
@@ -11,7 +12,9 @@ import { isManagement } from "../ground/rights";
 import { newToken, openSession } from "../ground/sessions";
 import { type City, utcTime, type World } from "../ground/world";
 import { stockOf, unitsOf } from "../inventory/records";
+import { paymentState } from "../summary/payments";
 import { dayOf } from "../workday/days";
+import { financeOf } from "../workday/finance";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
 import { checkTrail } from "../workday/trails";
 import { type Finding, findingsOf } from "./findings";
@@ -75,10 +78,12 @@ function review({ send }: Teller, login: string, command: string, found: Finding
 function settledAgain(place: Place, at: number, time: string, dayOfStory: () => Day): Step {
   return stepOn(place, at, time, async ({ send }) => {
     const day = dayOfStory();
-    const paidBefore = (kind: keyof Day["payments"]) => day.payments[kind].markedAmount;
+    const money = financeOf(day);
+    const shipped = paymentState(day.payments.shipment, money.transfer).outdatedAmount;
+    const paid = paymentState(day.payments.regional, leaderPay(money, "regional")).outdatedAmount;
     const marks = [
-      ["shipment-marks", { sent: true, paidBefore: paidBefore("shipment") }],
-      ["regional-salary-marks", { paid: true, kind: "regional", paidBefore: paidBefore("regional") }],
+      ["shipment-marks", { sent: true, paidBefore: shipped }],
+      ["regional-salary-marks", { paid: true, kind: "regional", paidBefore: paid }],
     ] as const;
     for (const [path, mark] of marks)
       if (mark.paidBefore !== undefined) await send("owner", `POST /api/${path}`, { ...idOf(day), ...mark });

@@ -2,7 +2,8 @@
 import type { AppointmentDue, CityPost } from "../../contracts/director";
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
-import { stakerOn } from "../arena/records";
+import { hasChangedToday } from "../cities/handovers";
+import { presentTerms } from "../cities/shares";
 import { readsDirectorBoard } from "../director/rights";
 import { namedCity } from "../ground/rights";
 import { read } from "../ground/route";
@@ -11,31 +12,31 @@ import { termsOn } from "../pay/terms";
 import { workOn } from "../summary/periods";
 import { businessDate, knownDates } from "../workday/days";
 import { financeOf } from "../workday/finance";
+import { markOn } from "./salary";
 
 const POSTS: readonly CityPost[] = ["admin", "regional", "director"];
 
+/** Whether the day stays with somebody, whoever is named now. Whoever was named today has not ended any day yet. */
 function hasEarner(city: City, date: string, post: CityPost): boolean {
-  const { leader, holders } = termsOn(city, date);
-  return Boolean(post === "admin" ? leader : holders?.[post].username);
+  const isOver = date < businessDate(city) && !hasChangedToday(city);
+  const { leader, holders } = termsOn(city, date, isOver ? presentTerms(city) : {});
+  if (post === "admin") return Boolean(leader ?? markOn(city, date));
+  return Boolean(holders?.[post].username);
 }
 
 function dueToNext(city: City, post: CityPost): AppointmentDue {
   const today = businessDate(city);
-  const shareOn = (date: string) => leaderPay(financeOf(workOn(city, date)), post);
-  // Whoever is there now is paid for every day that nobody was named for.
-  const waiting = hasEarner(city, today, post)
-    ? []
-    : knownDates(city, { from: "", to: today })
-        .filter((date) => workOn(city, date).isClosed && !hasEarner(city, date, post))
-        .map((date) => ({ date, share: shareOn(date) }))
-        .filter(({ share }) => share > 0);
+  const free = knownDates(city, { from: "", to: today })
+    .filter((date) => !hasEarner(city, date, post))
+    .map((date) => ({ date, work: workOn(city, date) }))
+    .map(({ date, work }) => ({ date, isClosed: work.isClosed, share: leaderPay(financeOf(work), post) }))
+    .filter(({ share }) => share > 0);
+  const waiting = free.filter(({ isClosed }) => isClosed);
   const [first] = waiting;
-  const isStaked = post === "admin" && stakerOn(city, today) !== undefined;
-  const followsCity = !workOn(city, today).isClosed && !isStaked;
   return {
     ok: true,
     waiting: first && { from: first.date, amountMinor: sumOf(waiting, ({ share }) => share) * 100 },
-    today: followsCity && shareOn(today) > 0 ? today : undefined,
+    today: free.find(({ date, isClosed }) => date === today && !isClosed)?.date,
   };
 }
 

@@ -6,7 +6,8 @@ import { lockMonth } from "../closure/closure.fixture";
 import { cityDays } from "../director/city-month";
 import { TEST_DATE } from "../in-process";
 import { MONTH, openCity } from "../summary/summary.fixture";
-import { runningDay } from "../workday/days";
+import { knownDates, runningDay } from "../workday/days";
+import { leaderDay } from "./salary";
 
 const YESTERDAY = "2026-07-15";
 
@@ -268,18 +269,49 @@ test("a day is paid to who had the city then, also where it is closed later; one
   expect(await salaryDay(YESTERDAY)).toMatchObject({ paid: true, leaderName: "Инна Ракитина" });
 });
 
-test("the question before somebody is named tells what comes to them: all days that nobody led, and the running one", async () => {
-  const { owner, post, name } = openPayroll("kedrovsk");
-  const due = async () => (await owner.get<AppointmentDue>("/api/director/appointment?city=kedrovsk&post=admin")).body;
-  const { waiting, today } = await due();
-  expect([waiting?.from, today]).toEqual(["2026-01-01", TEST_DATE]);
-  await name("manager2");
-  const months = ["01", "02", "03", "04", "05", "06", "07"].map(async (month) => {
-    const { byCity } = (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=2026-${month}`)).body;
-    const { leaderSalaryDays = [] } = byCity.find(({ city }) => city === "kedrovsk") ?? {};
-    return sumOf(leaderSalaryDays, ({ salaryMinor }) => salaryMinor);
-  });
-  expect(sumOf(await Promise.all(months), (sum) => sum)).toBe(waiting?.amountMinor);
-  await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });
-  expect(await due()).toEqual({ ok: true });
+type Office = ReturnType<typeof openPayroll>;
+const CLOSING = { date: TEST_DATE, status: "closed" };
+
+test.each<[string, string, (office: Office) => unknown, string]>([
+  ["the running day", "severogorsk", () => undefined, "admin"],
+  ["nothing of a closed one", "severogorsk", ({ post }) => post("/api/work-day/commit", CLOSING), "admin"],
+  [
+    "nor of one that was opened again and stays as it was",
+    "severogorsk",
+    async ({ post }) => {
+      await post("/api/work-day/commit", CLOSING);
+      await post("/api/work-day/reopen", { date: TEST_DATE, reason: "поздний чек", terms: "agreed" });
+    },
+    "admin",
+  ],
+  ["all days that nobody led", "kedrovsk", () => undefined, "regional2"],
+  ["also where somebody else was named for them today", "kedrovsk", ({ name }) => name("manager2"), "regional2"],
+  [
+    "but not those that were paid meanwhile",
+    "kedrovsk",
+    async ({ name, salaryDay, pay }) => {
+      await name("manager2");
+      await pay(YESTERDAY, (await salaryDay(YESTERDAY))?.salaryMinor);
+    },
+    "regional2",
+  ],
+])("the question before somebody is named tells what comes to them: %s", async (_what, code, before, login) => {
+  const office = openPayroll(code);
+  const { server, owner, city } = office;
+  await before(office);
+  const path = `/api/director/appointment?city=${code}&post=admin`;
+  const { waiting, today } = (await owner.get<AppointmentDue>(path)).body;
+  const { id } = server.account(login);
+  const owed = () =>
+    knownDates(city, { from: "", to: TEST_DATE })
+      .map((date) => leaderDay(city, date))
+      .filter(({ recipient, mark, salary }) => recipient?.id === id && !mark && salary);
+  expect(owed()).toEqual([]);
+  expect((await office.name(login)).status).toBe(200);
+  const [closed, open] = [true, false].map((isClosed) => owed().filter((day) => day.isClosed === isClosed));
+  expect([waiting?.from, waiting?.amountMinor ?? 0, today]).toEqual([
+    closed?.[0]?.date,
+    sumOf(closed ?? [], ({ salary }) => salary) * 100,
+    open?.[0]?.date,
+  ]);
 });

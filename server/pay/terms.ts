@@ -16,18 +16,18 @@ import { agreedTerms } from "../workday/records";
  * 2. The terms with which the day was closed. A day that is opened again keeps them, unless somebody chooses the present ones.
  *    In a month that has been closed nobody can.
  * 3. The terms that the city had when the day ended. If it had no leader then, the next one after that day.
- * 4. The terms that the city has now. So the running day follows every change, and a day without a leader waits for one.
+ * 4. The terms that the city has now (`present`). So the running day follows every change, and a day without a leader waits for one.
  *
  * Example: Anna leads the city until 14 July, then Boris. 13 July is closed on the 15th, and still goes to Anna (3).
  */
-export function termsOn(city: City, date: string): Terms {
+export function termsOn(city: City, date: string, present?: Partial<Terms>): Terms {
   // A day that is not in memory is as its seed makes it: closed if it lies before the server's start, else never closed.
-  return termsOf(openedDay(city, date) ?? (date < city.seed.today ? workOn(city, date) : { city, date }));
+  return termsOf(openedDay(city, date) ?? (date < city.seed.today ? workOn(city, date) : { city, date }), present);
 }
 
-export function termsOf(day: PaidDay): Terms {
+export function termsOf(day: PaidDay, present: Partial<Terms> = presentTerms(day.city)): Terms {
   const { city, date } = day;
-  const sources = [agreedTerms(day), ...termsSince(city, date), presentTerms(city)];
+  const sources = [agreedTerms(day), ...termsSince(city, date), present];
   const holder = (role: RegionalRole): KeptHolder =>
     sources.map((terms) => terms?.holders?.[role]).find((kept) => kept?.username) ?? { username: "" };
   return {

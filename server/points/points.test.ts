@@ -3,6 +3,7 @@ import type { RankedSheet } from "../../contracts/analysis";
 import type { AuditFeedReply } from "../../contracts/history";
 import type { PointCommandReply, PointDirectoryReply } from "../../contracts/points";
 import { shownEvents } from "../../lib/domain/audit/merge";
+import { changeRows } from "../../lib/domain/audit/rows";
 import { startInProcess } from "../in-process";
 import { businessDate, dayOf } from "../workday/days";
 
@@ -59,6 +60,9 @@ test("a point counts for all its names, and a wrong merge is taken back in the h
   const { events } = (await api.get<AuditFeedReply>("/api/audit")).body;
   const merge = shownEvents(events).find(({ action }) => action === "point.merge");
   expect(merge?.target?.recordLabel).toBe("Причал → Набережная");
+  expect(merge && changeRows(merge, [])).toMatchObject([
+    { label: "Набережная · Варианты названия", before: "Наба", after: "Наба, Причал" },
+  ]);
   expect((await api.post("/api/audit/undo", { auditId: merge?.id, reason: "" })).status).toBe(200);
   expect((await names()).sort()).toEqual(before.names);
   expect((await read()).items.filter(({ name }) => name !== "Маяк")).toEqual(before.items);

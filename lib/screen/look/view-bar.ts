@@ -61,9 +61,8 @@ export function stepperHtml({ label, previous, next }: Stepper): Html {
 }
 
 interface MonthStepper {
-  /** "YYYY-MM", like the bounds. */
+  /** "YYYY-MM", as `latest`. */
   month: string;
-  earliest?: string;
   latest?: string;
   /** In place of the month's name, such as a select. */
   label?: HtmlValue;
@@ -71,15 +70,12 @@ interface MonthStepper {
   next?: Marks;
 }
 
-/** Each arrow carries the month it leads to as `data-month`; at a bound it is disabled. */
-export function monthStepperHtml({ month, earliest, latest, label, previous, next }: MonthStepper): Html {
+/** Each arrow carries the month it leads to as `data-month`; at `latest` the next one is disabled. */
+export function monthStepperHtml({ month, latest, label, previous, next }: MonthStepper): Html {
   const [before, after] = [addMonthsIso(month, -1), addMonthsIso(month, 1)];
   return stepperHtml({
     label: label ?? monthLabelRu(month),
-    previous: {
-      label: "Предыдущий месяц",
-      marks: { "data-month": before, disabled: before < (earliest ?? before), ...previous },
-    },
+    previous: { label: "Предыдущий месяц", marks: { "data-month": before, ...previous } },
     next: { label: "Следующий месяц", marks: { "data-month": after, disabled: after > (latest ?? after), ...next } },
   });
 }

@@ -16,8 +16,6 @@ type Copied = Pick<AcademyLesson, "mediaOffline" | "mediaExternalOffline">;
 /** Files with a copy on this device, as it was found when their lesson came. */
 const kept = new WeakMap<LessonMediaManifest, Set<string>>();
 
-const filesOf = (manifest: LessonMediaManifest | undefined) => manifest?.files ?? [];
-
 /** The panels are drawn with the store in the page; a lesson without files needs none. */
 export async function loadCopyStore(lesson: Partial<AcademyLesson>): Promise<void> {
   const { mediaOffline, mediaExternalOffline, externalMedia } = lesson;
@@ -26,7 +24,7 @@ export async function loadCopyStore(lesson: Partial<AcademyLesson>): Promise<voi
   store?.observeLesson(lesson);
   for (const manifest of [mediaOffline, mediaExternalOffline]) {
     if (!manifest || !store) continue;
-    const found = filesOf(manifest).map(async ({ key }) =>
+    const found = (manifest.files ?? []).map(async ({ key }) =>
       (await store.has(manifest, key).catch(() => false)) ? [key] : [],
     );
     kept.set(manifest, new Set((await Promise.all(found)).flat()));
@@ -100,11 +98,11 @@ function show(copy: StoredFileHandle, viewer: HTMLElement): boolean {
 function offer(panel: HTMLElement, manifest: LessonMediaManifest | undefined, key: string, isKept: boolean): void {
   for (const button of panel.querySelectorAll("button"))
     button.hidden = (button.dataset.acadMediaSave !== undefined) === isKept;
-  if (manifest)
-    kept.set(
-      manifest,
-      new Set([...(kept.get(manifest) ?? [])].filter((each) => each !== key).concat(isKept ? key : [])),
-    );
+  if (!manifest) return;
+  const files = kept.get(manifest) ?? new Set();
+  if (isKept) files.add(key);
+  else files.delete(key);
+  kept.set(manifest, files);
 }
 
 /** What a button of a panel does. The panel tells which of the lesson's two lists its file is in. */

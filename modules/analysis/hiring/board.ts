@@ -47,13 +47,18 @@ function funnelHtml(report: HiringReport): Html {
   const isMarked = hasManualMarks && hasMarks(summary);
   const fromLeads = asNumber(summary.fromLeads);
   const origins = `${fromLeads} ${pluralize(fromLeads, "лид", "лида", "лидов")} · ${asNumber(summary.directInterviews)} сразу на собес`;
+  const started = report.stages.find(({ code }) => code === "firstShift")?.conversionFromPreviousPct;
   const steps: readonly [counter: keyof Counters, label: string, detail: string][] = [
     ["candidates", "Кандидаты", origins],
     ["interviews", "Собеседования", `${rateText(rates.candidateToInterviewPct)} кандидатов`],
     ["showed", "Пришли", `${rateText(rates.showPct)} явка`],
     ["hired", "Наняты", `${rateText(rates.hirePct)} от пришедших`],
     ["manualFirstExitAttended", "Вышли · отметка", "Ручная отметка, не факт смены"],
-    ["firstShift", "Фактический первый выход", "Принятая смена или чек · явная связь сотрудника"],
+    [
+      "firstShift",
+      "Фактический первый выход",
+      `${rateText(started)} от нанятых · Принятая смена или чек · явная связь сотрудника`,
+    ],
     ["fiveShifts", "Дошли до 5 смен", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`],
     ["retained30d", "30 дней", `${rateText(rates.retained30dPct)} зрелых когорт`],
   ];

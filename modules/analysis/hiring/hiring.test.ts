@@ -24,6 +24,8 @@ it("another period or city redraws at once, and leaves no field that would hold 
   const { server } = await mountScreen("analysis?tab=hiring", "owner");
   const month = await reportOf(server, "owner", "from=2026-07-01&to=2026-07-31&city=all");
   expect(candidates()).toBe(month.summary.candidates);
+  for (const { code, conversionFromPreviousPct: percent } of month.stages.slice(1))
+    expect(textOf(`.hiring-funnel [data-key=${code}]`)).toContain(`${percent ?? "—"}%`);
 
   await userEvent.click(find('[data-hiring-period="90"]'));
   const longer = await reportOf(server, "owner", "from=2026-04-18&to=2026-07-16&city=all");

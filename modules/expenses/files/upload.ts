@@ -185,7 +185,7 @@ export function createUploader(host: Host) {
     /** After a page had gone, the outbox was faster than the person: its receipts were refused, since no expense was there. */
     async sendRefused(clientKey: string): Promise<void> {
       const path = filesPath(`local-${clientKey}`);
-      const waiting = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
+      const waiting = (await globalThis.TarkelPWA?.queuedEntries().catch(() => [])) ?? [];
       for (const entry of waiting) {
         if (entry.path === path && entry.status === "failed") await globalThis.TarkelPWA?.retryEntry(entry);
       }

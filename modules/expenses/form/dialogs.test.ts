@@ -616,6 +616,18 @@ test("on a full device the earlier expense still gets its receipt when the next 
   ]);
 });
 
+test("an expense is saved on a device whose storage cannot even be read", async () => {
+  const { added } = await mountDialogs();
+  vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+    throw new DOMException("broken", "UnknownError");
+  });
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  await save();
+  await answered();
+  expect(added()).toMatchObject([{ amount: 700 }]);
+});
+
 test("on a full device a receipt that is added during the save follows it when the form is closed", async () => {
   const { added, switches } = await mountDialogs();
   fillDevice();

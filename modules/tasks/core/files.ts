@@ -63,7 +63,7 @@ export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "wr
     const key = keys.get(given) ?? newClientKey();
     keys.set(given, key);
     const body = { name, mime: file.type, data };
-    const outcome = await command.send({ path: "/api/tasks/photo", body, key, about: key });
+    const outcome = await command.send({ path: "/api/tasks/photo", body, key, about: key, isPart: true });
     if (outcome.kind === "accepted") return asText(outcome.reply.id);
     throw new Error(isFailed(outcome) ? outcome.message : `Не удалось загрузить «${name}»`);
   }

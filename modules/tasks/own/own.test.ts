@@ -155,6 +155,28 @@ test.each([
   expect(tasksOf(server.world).find(({ id }) => String(id) === card.dataset.tskId)?.files).toHaveLength(2);
 });
 
+test("on a full phone, whoever leaves while their photos are on the way is asked before any is lost", async () => {
+  const { server } = await openSheet();
+  const card = await cardOf("Снять витрину");
+  await press(card, "[data-tsk-toggle]");
+  fillDevice(() => false);
+  await globalThis.TarkelPWA?.snapshotRow("draft", {}).catch(() => undefined);
+  await press(card, "[data-tsk-act=submit]");
+  const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
+  const shots = () => dialog.querySelectorAll("#taskShots img").length;
+  await pastePicture(dialog);
+  await vi.waitFor(() => expect(shots()).toBe(1));
+  const upload = server.switches.hold({ path: "/api/tasks/photo" });
+  server.switches.refuse({ path: "/api/tasks/photo" });
+  await press(dialog, "#taskSubmitBtn");
+  await upload.hit;
+  location.hash = crypto.randomUUID();
+  await new Promise((heard) => addEventListener("hashchange", heard, { once: true }));
+  upload.off();
+  await vi.waitUntil(() => document.querySelector("#confirmDialog[open]"));
+  expect([dialog.open, shots()]).toEqual([true, 1]);
+});
+
 test("on a full phone, too, what waits for a task goes before it is handed in", async () => {
   const { server, writes, setOnline } = await openSheet();
   const card = await cardOf("Оформить стенд");

@@ -110,7 +110,7 @@ function planHtml(
   const badges = html`<div class="toolbar" role="group" aria-label="Достижения после объединения">${names}${rest > 0 && chipHtml(`+${rest}`)}</div>`;
   return html`<div>
       <b>Объединить прогресс фотографа</b>
-      <p class="note">Опыт складывается, достижения сохраняются без дублей, лучшая смена берётся максимальная, а текущая серия — из самой свежей карточки.</p>
+      <p class="note">Опыт считается по всем сменам вместе, достижения сохраняются без дублей, лучшая смена берётся максимальная, а текущая серия — из самой свежей карточки.</p>
     </div>
     <div class="dup-sources">${cards.length ? cards : html`<p class="note">Профили прогресса не найдены.</p>`}</div>
     <span class="dup-arrow">${icon("arrow-down")}</span>

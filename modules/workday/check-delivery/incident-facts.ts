@@ -2,26 +2,13 @@ import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { DELIVERY_STATES } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { formatMinor } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { state } from "../page";
 import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
-
-const STATE_LABELS = new Map([
-  ["pending", "Ожидает доставки"],
-  ["retry", "Повтор запланирован"],
-  ["paused", "Доставка приостановлена"],
-  ["conflict", "Конфликт данных"],
-  ["quarantine", "Требует проверки"],
-  ["synced", "Записан в CRM"],
-  ["dedup", "Уже записан в CRM"],
-  ["resolved", "Закрыт с причиной"],
-  ["dead", "Доставка остановлена"],
-  ["dead_letter", "Доставка остановлена"],
-  ["failed", "Обработка завершилась ошибкой"],
-]);
 
 function cityOf(code: string) {
   return state.cities.find((city) => city.code === code);
@@ -67,7 +54,7 @@ export function checkDeliveryFacts(item: CheckDeliveryItem): Html {
     ["Город", cityTitle(item.city)],
     ["Сотрудник", nameHtml(item.employee, "Не определён")],
     ["Сумма", checkDeliveryMoney(item)],
-    ["Состояние", STATE_LABELS.get(item.status) ?? (item.status || "Неизвестно")],
+    ["Состояние", DELIVERY_STATES[item.status] ?? (item.status || "Неизвестно")],
     ["Время источника", sourceTime(item.eventAt, item.city)],
     ["Рабочая дата", dottedDate(item.businessDate) || "Не определена"],
     ["Канал", html`${serviceBrandHtml(item.source)} ${channel}`],

@@ -1,7 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { planAt } from "../../../server/day-plan/plan.fixture";
-import { startInProcess } from "../../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { press } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { engine, state } from "../page";
@@ -11,6 +11,11 @@ function focused() {
   const field = document.activeElement;
   const rowId = field?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
   return [state.rows.findIndex(({ id }) => id === rowId) + 1, field?.getAttribute("data-field"), field?.ariaInvalid];
+}
+
+function selected() {
+  const field = document.activeElement instanceof HTMLInputElement ? document.activeElement : undefined;
+  return [field?.dataset.field, field?.value.slice(field.selectionStart ?? 0)];
 }
 
 test("a refused closing leads by Enter through what it lacks, one card at a time, and back to the closing", async () => {
@@ -46,9 +51,8 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
 test("where only ends are missing, each is proposed as planned, and Enter takes it and goes on", async () => {
   const server = startInProcess();
   await mountScreen("today", "manager", { server });
+  vi.setSystemTime(`${TEST_DATE}T23:50:00+03:00`);
   const missing = state.rows.filter(({ endedAt }) => !endedAt).map(({ id }) => id);
-  const field = () => (document.activeElement instanceof HTMLInputElement ? document.activeElement : undefined);
-  const selected = () => [field()?.dataset.field, field()?.value.slice(field()?.selectionStart ?? 0)];
   await press("#closeShiftButton");
   await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
   for (const _end of missing) await userEvent.keyboard("{Enter}");
@@ -60,4 +64,11 @@ test("where only ends are missing, each is proposed as planned, and Enter takes 
     ({ savedId }) => roster.find(({ actual }) => actual.workShiftId === savedId)?.plannedEndLocal,
   );
   expect(ended.map(({ endedAt }) => endedAt)).toEqual(planned);
+});
+
+test("whoever is still at work when the day is closed early ends now, not as planned", async () => {
+  await mountScreen("today", "manager");
+  vi.setSystemTime(`${TEST_DATE}T18:50:00+03:00`);
+  await press("#closeShiftButton");
+  await expect.poll(selected).toEqual(["endedAt", "18:50"]);
 });

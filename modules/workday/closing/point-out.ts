@@ -2,11 +2,13 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest, isRendered } from "../../../lib/dom/dom";
 import { nextPaint } from "../../../lib/dom/first-frame";
 import { typeInto } from "../../../lib/dom/hands";
+import { cityWallClock } from "../../../lib/domain/dates";
 import { shiftHours } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
 import { dayChecksInfoForRow } from "../checks";
-import { elements, state } from "../page";
+import { elements, host, state } from "../page";
 import { paintBoard } from "../view/board";
+import { runningHours } from "../view/figures";
 import type { IncompleteRow, InvalidAmount } from "./commit-rules";
 import { closeButtons } from "./day-status";
 import { askForRows, isAskedFor, isLacking, nextAskedRow } from "./lacks";
@@ -73,10 +75,16 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
   return field instanceof HTMLInputElement && field.dataset.field === "endedAt" && !!row && isLacking(row, "endedAt");
 }
 
-/** Most end as planned, or as the shift before where nothing is. Whoever has sold later was still at work. */
+/**
+ * Most end as planned, or as the shift before where nothing is, but none later than now. Whoever has sold after that was still at
+ * work.
+ */
 function likelyEnd(row: WorkdayRow): string {
   const hoursTo = (end: string) => shiftHours(row.startedAt, end);
-  const ends = [plannedEnd(row) || endBefore, dayChecksInfoForRow(row)?.lastAt ?? ""];
+  const planned = plannedEnd(row) || endBefore;
+  const hours = runningHours(row) ?? 0;
+  const isToCome = 0 < hours && hours < hoursTo(planned);
+  const ends = [isToCome ? cityWallClock(host.city.timezone()).time : planned, dayChecksInfoForRow(row)?.lastAt ?? ""];
   const [latest = ""] = ends
     .filter((end) => hoursTo(end) <= LONGEST_SHIFT_HOURS)
     .sort((one, other) => hoursTo(other) - hoursTo(one));
@@ -109,7 +117,7 @@ export async function proposedEnds(): Promise<ReadonlyMap<string, string>> {
 
 function enter(field: HTMLElement): void {
   field.focus({ preventScroll: true });
-  proposeEnd();
+  void endsRead?.then(proposeEnd);
 }
 
 /** Of sixty shifts as many would unfold, and nobody would find the field that has the focus. */
@@ -124,9 +132,9 @@ export function pointOutLacks(day: ChosenDay, problems: readonly IncompleteRow[]
   clearRowMarks();
   askForRows(problems);
   endBefore = "";
+  endsRead = readPlannedEnds(day);
   const [first] = problems;
   if (first) goToRow(first);
-  endsRead = readPlannedEnds(day).then(proposeEnd);
 
   for (const { id, missing } of problems) {
     const card = document.querySelector<HTMLElement>(`#betaList [data-row-id="${CSS.escape(id)}"]`);

@@ -115,11 +115,18 @@ function takeStock({ world, stores: entered }: Root): Set<object> {
 /** What was kept with the records, and is computed anew by now. */
 const NO_LONGER_KEPT = ["leaderboard/careers.ts: histories", "cities/handovers.ts: decidedAfter"];
 
+/** A constant that has moved to another file since still holds its records. */
+function storeNamed(name: string, { stores: kept }: Root) {
+  const [, constant] = name.split(": ");
+  const moved = [...storesByName()].filter(([each]) => each.endsWith(`: ${constant}`) && !kept.has(each));
+  return storesByName().get(name) ?? (moved.length === 1 ? moved[0]?.[1] : undefined);
+}
+
 /** Hangs each store's records on their owners again. */
 function hangUp(root: Root): void {
   for (const [name, records] of root.stores) {
     if (NO_LONGER_KEPT.includes(name)) continue;
-    const store = storesByName().get(name);
+    const store = storeNamed(name, root);
     if (!store) throw new Error(`nothing keeps "${name}" any more`);
     for (const [owner, own] of records) store.set(owner, { records: own, wereUsed: true });
   }

@@ -19,7 +19,9 @@ import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { createServer } from "../../create-server";
+import { planOf } from "../../day-plan/plans";
 import { openSession, sessionUnder } from "../../ground/sessions";
+import type { World } from "../../ground/world";
 import { openData } from ".";
 
 const CITY = "severogorsk";
@@ -271,7 +273,7 @@ test("a journal that no text can hold is read to its end", { timeout: PATIENTLY 
   const data = await openData(folder);
   await data.begin(world);
   const text = JSON.stringify([Date.now(), [[1e9, JSON.stringify(["x".repeat(60_000_000)])]]]);
-  const line = `${createHash("sha256").update(text).digest("hex").slice(0, 16)} ${text}\n`;
+  const line = lineOf(text);
   const lengthened = join(folder, "copy");
   mkdirSync(lengthened);
   cpSync(join(folder, "files"), join(lengthened, "files"), { recursive: true });
@@ -324,7 +326,28 @@ test("a card that was kept before it had one of its fields has an empty one from
   expect(kept?.cities[0]?.employees[0]).toEqual({ ...card, docExpiry: "" });
 });
 
+test("records are found again after their constant has moved to another file", async () => {
+  const { world } = createServer({ demoPassword: "demo" });
+  const notesIn = (kept?: World) => kept?.cities.map((city) => planOf(city, date).summaryNote);
+  for (const city of world.cities) planOf(city, date).summaryNote = `дождь: ${city.title}`;
+  const earlier = await openData(folder);
+  await earlier.begin(world);
+  world.intents += 1;
+  await earlier.save();
+  const copy = join(folder, "copy");
+  cpSync(join(folder, "files"), join(copy, "files"), { recursive: true });
+  const [now, before] = ["day-plan/records.ts: plansOf", "day-plan/plans.ts: plansOf"];
+  const texts = readFileSync(file(), "utf8")
+    .trim()
+    .split("\n")
+    .map((line) => line.slice(17));
+  expect(texts.join()).toContain(now);
+  writeFileSync(join(copy, "world.jsonl"), texts.map((text) => lineOf(text.replace(now, before))).join(""));
+  expect(notesIn((await openData(copy)).world)).toEqual(notesIn(world));
+});
+
 const file = () => join(folder, "world.jsonl");
+const lineOf = (text: string) => `${createHash("sha256").update(text).digest("hex").slice(0, 16)} ${text}\n`;
 const date = cityOperationalDateIso("Europe/Moscow");
 
 function spend(server: Running, cookie: string, amount: number) {
