@@ -11,7 +11,11 @@ function searchField() {
   const [input, button] = [find<HTMLInputElement>("input"), find("button")];
   const painted: string[] = [];
   const host = { signal: new AbortController().signal } as Host;
-  const search = bindListSearch(host, input, () => painted.push(search.query()));
+  const search = bindListSearch(host, input, () => {
+    painted.push(search.query());
+    // As a phone folds it.
+    input.hidden = !search.query() && document.activeElement !== input;
+  });
   const type = (text: string) => {
     input.value = text;
     input.dispatchEvent(new Event("input"));

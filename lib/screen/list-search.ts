@@ -58,9 +58,10 @@ export function bindListSearch({ signal }: Host, input: HTMLInputElement, repain
   button?.addEventListener(
     "click",
     () => {
+      // First, for a phone folds an empty search unless somebody is in it.
+      input.focus();
       clear();
       repaint();
-      input.focus();
     },
     { signal },
   );

@@ -194,6 +194,22 @@ test("the classic list shows the same files, its count and the blocks beside it"
   expect(textOf("#documentsRail .dash-head")).toBe(`Всего файлов${shown.length}`);
 });
 
+test("in the classic list nothing of the next rows lies over an open menu", async () => {
+  await mountScreen("documents", "manager");
+  click("[data-presentation=classic]");
+  click("#docsGrid [data-id] summary");
+  const menu = find("#docsGrid details[open] > .menu");
+  await expect.poll(() => menu.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+  const { left, top, width, height } = menu.getBoundingClientRect();
+  const strange = new Set<string>();
+  for (let x = left + 4; x < left + width - 4; x += 8)
+    for (let y = top + 4; y < top + height - 4; y += 8) {
+      const hit = document.elementFromPoint(x, y);
+      if (!menu.contains(hit)) strange.add(hit?.outerHTML.slice(0, 80) ?? "nothing");
+    }
+  expect([...strange]).toEqual([]);
+});
+
 test("without a network the drive shows what was read before, and says so", async () => {
   const { open, setOnline } = await mountScreen("documents", "manager");
   const shown = cards();

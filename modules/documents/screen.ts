@@ -12,6 +12,7 @@ import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { registerRail } from "../../lib/screen/rail-blocks";
 import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
 import { revealRow } from "../../lib/screen/reveal";
@@ -212,6 +213,7 @@ export default defineScreen({
     /** A selection never crosses folders. */
     function goTo(folder: string): Promise<boolean> {
       picked.clear();
+      closeViewMore(page);
       elements.docsSearch.value = "";
       return show({ folder, search: "", ...(isWhole(view) && { category: "" }) });
     }

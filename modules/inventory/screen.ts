@@ -10,6 +10,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { createAccess } from "./access/access";
 import { followPhotos } from "./artwork";
 import type { Inventory, Part, View } from "./context";
@@ -93,6 +94,7 @@ export default defineScreen({
       choose(change) {
         const modeChanges = change.mode !== undefined && change.mode !== view.mode;
         Object.assign(view, change);
+        if (modeChanges) closeViewMore(page);
         if (modeChanges && view.mode !== "catalog" && stay) void reads.revision.load(stay);
         repaint();
       },

@@ -10,6 +10,7 @@ import { bindListSearch } from "../../lib/screen/list-search";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { pageOf } from "../../lib/screen/look/pager";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { closeViewMore } from "../../lib/screen/look/view-bar";
 import { chooseView } from "../../lib/screen/remembered-views";
 import { revealRow } from "../../lib/screen/reveal";
 import { mayEditTeam } from "./access";
@@ -119,7 +120,10 @@ export default defineScreen({
     bindActions(host, page, {
       click: {
         "team-page": changeTeamPage,
-        "tmb-mode": (mode) => chooseView(state, "teamViewMode", mode) && paintRoster(),
+        "tmb-mode"(mode) {
+          closeViewMore(page);
+          if (chooseView(state, "teamViewMode", mode)) paintRoster();
+        },
         // «Все» is everybody: a level that was chosen before would go on hiding people.
         "tmb-filter": (status) => narrow(status === "all" ? { status, level: "all" } : { status }),
         "team-filter": (status) => narrow({ status }),

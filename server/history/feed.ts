@@ -44,7 +44,7 @@ function textOf(world: World, event: AuditEvent): string {
       // «5000» and «5 000» are both typed.
       return `${text} ${text.replace(/(\d)\s(?=\d)/g, "$1")}`;
     });
-    return [rowLabel(key), ...sums];
+    return [rowLabel(key, entity), ...sums];
   });
   const label = actionLabel(action, { ...detail, after });
   const people = [actor.fullName, actorName(event), target.employeeName];

@@ -142,7 +142,11 @@ const MOMENT = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d(\.\d+)?Z?)?$/;
 
 const hasWord = (key: string) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key);
 
-export function rowLabel(key: string): string {
+/** Their records are called by the person's name. */
+const OF_PEOPLE: readonly (string | undefined)[] = ["interview", "lead", "shift_slot"];
+
+export function rowLabel(key: string, entity?: string): string {
+  if (key === "name" && OF_PEOPLE.includes(entity)) return "Имя";
   return labelIn(MORE_LABELS, key) ?? fieldLabel(key);
 }
 
@@ -247,7 +251,8 @@ export function readyRows(
   telling: Telling = {},
 ): AuditDiffRow[] | undefined {
   const changed = changedFields(before, after);
-  const needsWords = (key: string) => Object.hasOwn(MORE_LABELS, key) || wordsFor(telling.entity, key) !== undefined;
+  const labelOf = (key: string) => rowLabel(key, telling.entity);
+  const needsWords = (key: string) => labelOf(key) !== fieldLabel(key) || wordsFor(telling.entity, key) !== undefined;
   if (before && after && !changed.some(hasWord)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
@@ -264,7 +269,7 @@ export function readyRows(
     // Beside a bare code the client would take its own word for it.
     const isWorded = wordsFor(telling.entity, field) !== undefined;
     const sides = { ...(before && { before: before[field] ?? null }), ...(after && { after: after[field] ?? null }) };
-    return [{ field, label: rowLabel(field), kind, ...(!isWorded && sides), beforeText, afterText }, ...within];
+    return [{ field, label: labelOf(field), kind, ...(!isWorded && sides), beforeText, afterText }, ...within];
   });
   return rows.slice(0, MOST_ROWS);
 }

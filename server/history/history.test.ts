@@ -230,4 +230,5 @@ test("codes, moments and long lists are told as people say them", () => {
   ]);
   const scope = { kind: "all" };
   expect(readyRows(undefined, { scope }, { entity: "broadcast" })).toMatchObject([{ afterText: "Все" }]);
+  expect(readyRows({ name: "Пётр" }, { name: "Пётр Новый" }, { entity: "lead" })).toMatchObject([{ label: "Имя" }]);
 });

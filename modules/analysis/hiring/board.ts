@@ -48,7 +48,7 @@ function funnelHtml(report: HiringReport): Html {
   const fromLeads = asNumber(summary.fromLeads);
   const origins = `${fromLeads} ${pluralize(fromLeads, "лид", "лида", "лидов")} · ${asNumber(summary.directInterviews)} сразу на собес`;
   const started = report.stages.find(({ code }) => code === "firstShift")?.conversionFromPreviousPct;
-  const steps: readonly [counter: keyof Counters, label: string, detail: string][] = [
+  const steps: readonly [counter: keyof Counters, label: string, detail: string, ...meaning: string[]][] = [
     ["candidates", "Кандидаты", origins],
     ["interviews", "Собеседования", `${rateText(rates.candidateToInterviewPct)} кандидатов`],
     ["showed", "Пришли", `${rateText(rates.showPct)} явка`],
@@ -57,12 +57,14 @@ function funnelHtml(report: HiringReport): Html {
     [
       "firstShift",
       "Фактический первый выход",
-      `${rateText(started)} от нанятых · Принятая смена или чек · явная связь сотрудника`,
+      `${rateText(started)} от нанятых`,
+      "Принятая смена или чек",
+      "явная связь сотрудника",
     ],
     ["fiveShifts", "Дошли до 5 смен", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`],
     ["retained30d", "30 дней", `${rateText(rates.retained30dPct)} зрелых когорт`],
   ];
-  const rows = steps.map(([counter, label, detail], place) => {
+  const rows = steps.map(([counter, label, detail, ...meaning], place) => {
     const isMark = counter === "manualFirstExitAttended";
     const isKnown = !isMark || isMarked;
     const value = isKnown ? asNumber(summary[counter]) : 0;
@@ -72,7 +74,7 @@ function funnelHtml(report: HiringReport): Html {
       ${meterHtml({ value, of: asNumber(summary.candidates), tone: isMark ? "muted" : "info", size: "thick" })}
       <b class="figure">${isKnown ? value : "—"}</b>
       <span class="note">${isCompared && deltaHtml(compared[counter], before[counter], place === 0)}</span>
-      <span class="note">${dotted([detail, ...lossesOf(report, counter)].filter(Boolean))}</span>
+      <span class="note">${dotted([detail, ...lossesOf(report, counter), ...meaning].filter(Boolean))}</span>
     </li>`;
   });
   return panelHtml({

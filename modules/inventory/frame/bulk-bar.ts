@@ -104,7 +104,8 @@ export function createBulkBar(
         button("Выбрать всё", "data-inv-select-all", false),
         mayGiveTasks(host.state) && button("Поручить", "data-inv-bulk-task"),
         segment === "stock" && inventory.mayWrite() && statusHtml(!rows),
-        button("Снять выбор", "data-inv-select-clear"),
+        // On phones the view bar's own «Готово» is folded.
+        count ? button("Снять выбор", "data-inv-select-clear") : button("Готово", "data-inv-selecting", false),
       ];
       const title = html`<span>Выбрано:</span> ${count}`;
       patch(invBulkBar, isSelecting && isBoard ? bulkBarHtml({ title, actions }) : html``);
