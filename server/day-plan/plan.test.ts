@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan";
 import type { PortalEarningsLive, PortalHomeShift } from "../../contracts/portal-today";
 import type { RosterEmployee } from "../../contracts/team";
-import type { WorkDayReply } from "../../contracts/workday-api";
+import type { WorkDayReply, WorkShiftSaveReply } from "../../contracts/workday-api";
 import { TEST_DATE } from "../in-process";
 import { runningDay } from "../workday/days";
 import { PLAN_PATH, planAt } from "./plan.fixture";
@@ -148,6 +148,20 @@ test("a mentor who is changed after the first check is paid for teaching, unless
   await api.post("/api/work-day/shift", { city: "severogorsk", date: TEST_DATE, ...typed });
   await patch("Софья Лунина", { mentorEmployeeId: "102" });
   expect(await newcomer()).toMatchObject(typed);
+});
+
+test("a trainee can be planned, as the editor offers", async () => {
+  const { send, server } = planAt();
+  const trainee = server.world.cities[0]?.employees.find(({ status }) => status === "intern");
+  expect(await send("upsert_row", { employeeId: trainee?.id })).toMatchObject({ status: 200 });
+});
+
+test("the planned mentor of a newcomer without a card is paid for teaching, too", async () => {
+  const { server, api } = planAt();
+  server.switches.setClock("2026-07-17T14:00:00+03:00");
+  const shift = { city: "severogorsk", date: "2026-07-17", employee_name: "Ника Фролова", revenue: 2000 };
+  const { body } = await api.post<WorkShiftSaveReply>("/api/work-day/shift", shift);
+  expect(body.shift).toMatchObject({ level_code: "P", trainee_name: "Тимур Садыков", employee_id: "" });
 });
 
 test.each([

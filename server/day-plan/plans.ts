@@ -3,7 +3,7 @@ import type { WorkShiftFields } from "../../contracts/workday-api";
 import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
 import { type City, cardOfPerson } from "../ground/world";
-import { employeeIdOf, personNamed } from "../pay/day-people";
+import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { businessDate, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
@@ -50,14 +50,16 @@ export function teacherOf({ city, plan, day }: PlannedDay, { mentorId }: Row): s
   return comes ? mentorId : "";
 }
 
-function plannedRow({ city, date }: Day, employeeId: string): Row | undefined {
-  return plannedRows(city, date).find((each) => plannedPerson(city, each).employeeId === employeeId);
+/** Many a newcomer has no card yet on their first day: they are known by name. */
+function plannedRow({ city, date }: Day, person: Person): Row | undefined {
+  const key = personKey(person);
+  return plannedRows(city, date).find((each) => personKey(plannedPerson(city, each)) === key);
 }
 
 /** What a newcomer's shift takes from their row: the share for teaching is paid by it. */
-export function plannedTeaching(day: Day, employeeId: string): Partial<WorkShiftFields> {
+export function plannedTeaching(day: Day, person: Person): Partial<WorkShiftFields> {
   const { city, date } = day;
-  const row = employeeId ? plannedRow(day, employeeId) : undefined;
+  const row = plannedRow(day, person);
   if (!row || !isFirstDay(row) || !cardOfPerson(city, row.mentorId)) return {};
   const teacher = cardOfPerson(city, teacherOf({ city, plan: planOf(city, date), day }, row));
   return {
@@ -68,12 +70,12 @@ export function plannedTeaching(day: Day, employeeId: string): Partial<WorkShift
 }
 
 /** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
-export function plannedShiftFields(day: Day, employeeId: string): Partial<WorkShiftFields> {
-  const row = plannedRow(day, employeeId);
+export function plannedShiftFields(day: Day, person: Person): Partial<WorkShiftFields> {
+  const row = plannedRow(day, person);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
   return {
     ...(plan > 0 && { plan }),
     ...(row?.locationName && { location_name: row.locationName }),
-    ...plannedTeaching(day, employeeId),
+    ...plannedTeaching(day, person),
   };
 }

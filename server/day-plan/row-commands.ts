@@ -24,7 +24,8 @@ function readTime(value: unknown): string {
 /** An active employee of the city who is not to go out yet. */
 function readFreeEmployee({ city, rows }: Plan, id: unknown): Employee {
   const employee = cardOf(city, asText(id));
-  if (employee?.status !== "active") throw new Refusal(422, "Сотрудник не найден в выбранном городе");
+  // The editor also offers a trainee, and whoever comes back from a break.
+  if (!employee || employee.status === "fired") throw new Refusal(422, "Сотрудник не найден в выбранном городе");
   if (rows.some((row) => row.employeeId === employee.id && !row.outcome)) {
     throw new Refusal(422, "Этот сотрудник уже есть в плане");
   }

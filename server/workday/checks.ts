@@ -14,6 +14,7 @@ import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, cardOfPerson } from "../ground/world";
+import { personNamed } from "../pay/day-people";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { levelOn, startingLevel } from "./first-shift";
 import { checkTaken } from "./notices";
@@ -94,10 +95,10 @@ export function recordCheck(
       ? {
           ...fieldsOfEmployee(employee, currencyCode),
           level_code: levelOn(author.world, employee, day.date),
-          ...plannedShiftFields(day, employee.id),
         }
       : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
-    shift = createShift(author, day, { ...fields, start_time: time });
+    const planned = plannedShiftFields(day, personNamed(day.city, employee?.id ?? "", person.fullName));
+    shift = createShift(author, day, { ...fields, ...planned, start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);
 }
