@@ -7,15 +7,13 @@ import type {
   DayPlanUnplannedExit,
 } from "../../contracts/day-plan";
 import type { WorkShiftFields } from "../../contracts/workday-api";
-import { isCalled } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
-import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
-import type { Person } from "../pay/payout";
+import { employeeIdOf } from "../pay/day-people";
 import { hasStarted, presentPoint } from "../portal/today/shift";
 import { hasEnded } from "../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../workday/records";
-import { plannedPerson } from "./plans";
+import { keyOf, keyOfRow, personOut } from "./plans";
 import { activeRows, type PlannedDay, type Row } from "./records";
 
 const STATUS_LABELS: Record<DayPlanStatusCode, string> = {
@@ -27,22 +25,7 @@ const STATUS_LABELS: Record<DayPlanStatusCode, string> = {
   no_show: "Не вышел",
 };
 
-/** By card or, for whoever has none yet, by name; empty where nobody is named. */
-const keyOf = (person: Person) => (person.employeeId || person.name ? personKey(person) : "");
 const fieldsOf = (shifts: readonly Shift[]) => shifts.map(({ fields }) => fields);
-const personOut = (city: City, { employee_id, employee_name }: WorkShiftFields) =>
-  personNamed(city, employee_id, employee_name);
-
-/** A newcomer is often planned by their first name alone: then they are the only one of that name who has gone out without a card. */
-function keyOfRow(city: City, row: Row, shifts: readonly WorkShiftFields[]): string {
-  const person = plannedPerson(city, row);
-  const people = shifts.map((fields) => personOut(city, fields));
-  const key = keyOf(person);
-  if (!key || person.employeeId || people.some((out) => keyOf(out) === key)) return key;
-  const called = people.filter(({ employeeId, name }) => !employeeId && isCalled(name, person.name));
-  const [found, another] = new Set(called.map(keyOf));
-  return found && !another ? found : key;
-}
 
 /** Those of the rows whose person has none of the shifts. */
 export function withoutExit(city: City, rows: readonly Row[], shifts: readonly WorkShiftFields[]): Row[] {

@@ -3,9 +3,11 @@ import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan"
 import type { PortalEarningsLive, PortalHomeShift } from "../../contracts/portal-today";
 import type { RosterEmployee } from "../../contracts/team";
 import type { WorkDayReply, WorkShiftSaveReply } from "../../contracts/workday-api";
+import { cityByCode } from "../ground/rights";
 import { TEST_DATE } from "../in-process";
 import { runningDay } from "../workday/days";
 import { PLAN_PATH, planAt } from "./plan.fixture";
+import { planOf } from "./plans";
 
 const [ANNA, VERA] = ["Анна Ветрова", "Вера Зимина"];
 const [FREE_ID, FIRED_ID] = ["110", "114"];
@@ -156,13 +158,19 @@ test("a trainee can be planned, as the editor offers", async () => {
   expect(await send("upsert_row", { employeeId: trainee?.id })).toMatchObject({ status: 200 });
 });
 
-test("the planned mentor of a newcomer without a card is paid for teaching, too", async () => {
-  const { server, api } = planAt();
-  server.switches.setClock("2026-07-17T14:00:00+03:00");
-  const shift = { city: "severogorsk", date: "2026-07-17", employee_name: "Ника Фролова", revenue: 2000 };
-  const { body } = await api.post<WorkShiftSaveReply>("/api/work-day/shift", shift);
-  expect(body.shift).toMatchObject({ level_code: "P", trainee_name: "Тимур Садыков", employee_id: "" });
-});
+test.each(["Ника Фролова", "Ника"])(
+  "the mentor of a newcomer without a card, who is planned as «%s», is paid for teaching, too",
+  async (name) => {
+    const { server, api } = planAt();
+    const date = "2026-07-17";
+    server.switches.setClock(`${date}T14:00:00+03:00`);
+    const row = planOf(cityByCode(server.world, "severogorsk"), date).rows.find((each) => each.name === "Ника Фролова");
+    Object.assign(row ?? {}, { name });
+    const shift = { city: "severogorsk", date, employee_name: "Ника Фролова", revenue: 2000 };
+    const { body } = await api.post<WorkShiftSaveReply>("/api/work-day/shift", shift);
+    expect(body.shift).toMatchObject({ level_code: "P", trainee_name: "Тимур Садыков", employee_id: "" });
+  },
+);
 
 test.each([
   ["set_outcome", { outcome: "no_show" }],

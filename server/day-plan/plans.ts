@@ -1,5 +1,6 @@
 // Finding a plan.
 import type { WorkShiftFields } from "../../contracts/workday-api";
+import { isCalled } from "../../lib/domain/checks";
 import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
 import { type City, cardOfPerson } from "../ground/world";
@@ -34,6 +35,22 @@ export function plannedPerson(city: City, row: Row): Person {
   return personNamed(city, row.employeeId, nameOfRow(city, row));
 }
 
+/** By card or, for whoever has none yet, by name; empty where nobody is named. */
+export const keyOf = (person: Person) => (person.employeeId || person.name ? personKey(person) : "");
+export const personOut = (city: City, { employee_id, employee_name }: WorkShiftFields) =>
+  personNamed(city, employee_id, employee_name);
+
+/** A newcomer is often planned by their first name alone: then they are the only one of that name who has gone out without a card. */
+export function keyOfRow(city: City, row: Row, shifts: readonly WorkShiftFields[]): string {
+  const person = plannedPerson(city, row);
+  const people = shifts.map((fields) => personOut(city, fields));
+  const key = keyOf(person);
+  if (!key || person.employeeId || people.some((out) => keyOf(out) === key)) return key;
+  const called = people.filter(({ employeeId, name }) => !employeeId && isCalled(name, person.name));
+  const [found, another] = new Set(called.map(keyOf));
+  return found && !another ? found : key;
+}
+
 /** Who is to go out, with the cards that newcomers have got since the plan was last opened. */
 export function plannedRows(city: City, date: string): Row[] {
   const plan = planOf(city, date);
@@ -50,16 +67,17 @@ export function teacherOf({ city, plan, day }: PlannedDay, { mentorId }: Row): s
   return comes ? mentorId : "";
 }
 
-/** Many a newcomer has no card yet on their first day: they are known by name. */
-function plannedRow({ city, date }: Day, person: Person): Row | undefined {
-  const key = personKey(person);
-  return plannedRows(city, date).find((each) => personKey(plannedPerson(city, each)) === key);
+function plannedRow(day: Day, fields: WorkShiftFields): Row | undefined {
+  const { city, date } = day;
+  const key = keyOf(personOut(city, fields));
+  const out = [...liveShifts(day).map((shift) => shift.fields), fields];
+  return key ? plannedRows(city, date).find((row) => keyOfRow(city, row, out) === key) : undefined;
 }
 
 /** What a newcomer's shift takes from their row: the share for teaching is paid by it. */
-export function plannedTeaching(day: Day, person: Person): Partial<WorkShiftFields> {
+export function plannedTeaching(day: Day, fields: WorkShiftFields): Partial<WorkShiftFields> {
   const { city, date } = day;
-  const row = plannedRow(day, person);
+  const row = plannedRow(day, fields);
   if (!row || !isFirstDay(row) || !cardOfPerson(city, row.mentorId)) return {};
   const teacher = cardOfPerson(city, teacherOf({ city, plan: planOf(city, date), day }, row));
   return {
@@ -70,12 +88,12 @@ export function plannedTeaching(day: Day, person: Person): Partial<WorkShiftFiel
 }
 
 /** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
-export function plannedShiftFields(day: Day, person: Person): Partial<WorkShiftFields> {
-  const row = plannedRow(day, person);
+export function plannedShiftFields(day: Day, fields: WorkShiftFields): Partial<WorkShiftFields> {
+  const row = plannedRow(day, fields);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
   return {
     ...(plan > 0 && { plan }),
     ...(row?.locationName && { location_name: row.locationName }),
-    ...plannedTeaching(day, person),
+    ...plannedTeaching(day, fields),
   };
 }

@@ -14,7 +14,6 @@ import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, cardOfPerson } from "../ground/world";
-import { personNamed } from "../pay/day-people";
 import { cityTime, demandOpen, latestFirst, liveShift, momentOn, money, namedDay, nameOf, runningDay } from "./days";
 import { levelOn, startingLevel } from "./first-shift";
 import { checkTaken } from "./notices";
@@ -97,8 +96,7 @@ export function recordCheck(
           level_code: levelOn(author.world, employee, day.date),
         }
       : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
-    const planned = plannedShiftFields(day, personNamed(day.city, employee?.id ?? "", person.fullName));
-    shift = createShift(author, day, { ...fields, ...planned, start_time: time });
+    shift = createShift(author, day, { ...fields, ...plannedShiftFields(day, fields), start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);
 }

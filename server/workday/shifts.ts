@@ -13,7 +13,6 @@ import { type Chain, NO_CHAIN } from "../ground/offline/chain";
 import { isApprover, isManagement } from "../ground/rights";
 import { write } from "../ground/route";
 import type { Author } from "../ground/world";
-import { personNamed } from "../pay/day-people";
 import {
   annulment,
   dayById,
@@ -98,8 +97,7 @@ function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["
   const fields = readShiftFields(day.city, body, stored);
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
   if (isMeant || fields.employee_name === stored.employee_name) return fields;
-  const person = personNamed(day.city, fields.employee_id, fields.employee_name);
-  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, person) };
+  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
