@@ -64,15 +64,23 @@ export default defineScreen({
   firstReads: ["/api/hiring/sources?city={city}&includeDisabled=1", "/api/registrations"],
   companions: ["notifications.registrations"],
   mount(host) {
-    const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
-      findElements({
-        settingsPage: "element",
-        notifTabBtn: "button",
-        remindersTabBtn: "button",
-        achievementsTabBtn: "button",
-        expenseCategoriesTabBtn: "button",
-        academyTabBtn: "button",
-      });
+    const {
+      settingsPage,
+      notifTabBtn,
+      remindersTabBtn,
+      achievementsTabBtn,
+      expenseCategoriesTabBtn,
+      academyTabBtn,
+      profileCities,
+    } = findElements({
+      settingsPage: "element",
+      notifTabBtn: "button",
+      remindersTabBtn: "button",
+      achievementsTabBtn: "button",
+      expenseCategoriesTabBtn: "button",
+      academyTabBtn: "button",
+      profileCities: "element",
+    });
     const { profile } = host.state;
     // A recruiter has neither the bell nor pushes.
     for (const tab of [notifTabBtn, achievementsTabBtn]) tab.hidden = isHiringOnly(profile);
@@ -135,7 +143,7 @@ export default defineScreen({
       },
       openTeamAccessCity: createTeamAccessLinks(access, tabs),
       syncTeamAccessHiring,
-      renderProfileCities: () => renderProfileCities(host.state),
+      renderProfileCities: () => renderProfileCities(profileCities, host.state),
       loadUserGrants: access.load,
     };
   },

@@ -101,7 +101,7 @@ export function isForPeople(key: string): boolean {
 /** Codes that would otherwise be shown as they are stored. */
 const VALUES: Words = {
   ...HIRING_STATUSES,
-  attended: "вышел",
+  attended: "выход состоялся",
   done: "готово",
   open: "открыт",
   closed: "закрыт",
@@ -133,7 +133,7 @@ const VALUES_OF: Readonly<Record<string, Words>> = {
   availableDays: Object.fromEntries(AUTUMN_DAYS.map((day, place) => [day, WEEKDAYS_SHORT[place] ?? day])),
   done: { 0: "нет", 1: "да" },
   ledger: DDBT_TITLES,
-  outcome: { no_show: "не вышел", cancelled: "отменён", replaced: "заменён" },
+  outcome: { no_show: "выход не состоялся", cancelled: "отменён", replaced: "заменён" },
   riskLevel: { none: "нет", watch: "есть", high: "высокий" },
 };
 

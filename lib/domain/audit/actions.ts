@@ -355,5 +355,5 @@ export function actionLabel(action: unknown, detail?: unknown): string {
   }
   const known = wordIn(ACTIONS, code) ?? wordIn(FAMILIES, code.split(".")[0] ?? "");
   if (known) return known;
-  return Object.entries(BY_ENDING).find(([ending]) => code.endsWith(ending))?.[1] ?? "изменил данные";
+  return Object.entries(BY_ENDING).find(([ending]) => code.endsWith(ending))?.[1] ?? "изменили данные";
 }

@@ -20,8 +20,8 @@ type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
 
 const ONLY_A_MARK = "Это отметка для статистики Найма, без создания смены и зарплаты.";
 const EXITS: Record<FirstExit, { question: string; done: string }> = {
-  attended: { question: "Отметить «Вышел»?", done: "вышел" },
-  no_show: { question: "Отметить «Не вышел»?", done: "не вышел" },
+  attended: { question: "Отметить «Вышел»?", done: "«Вышел»" },
+  no_show: { question: "Отметить «Не вышел»?", done: "«Не вышел»" },
   "": { question: "Сбросить отметку выхода?", done: "отметка выхода сброшена" },
 };
 const SMS_SWITCH_QUEUED = "Настройки SMS сохранены на телефоне. Применятся после связи и проверки сервера.";

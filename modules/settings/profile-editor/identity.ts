@@ -1,6 +1,5 @@
 // The role and the cities in the head of the profile form.
 import type { AppState } from "../../../contracts/state";
-import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { accountRoleOf, ROLE_LABELS } from "../../../lib/domain/account-roles";
@@ -12,10 +11,9 @@ export function paintProfileRole(place: HTMLElement, { profile }: AppState): voi
   paint(place, html`<span class="chip ${roleLabelTone(label)}">${label}</span>`);
 }
 
-export function renderProfileCities({ profile, cities }: AppState): void {
+export function renderProfileCities(place: HTMLElement, { profile, cities }: AppState): void {
   const chips = cities.map(
     ({ code }) => html`<span class="chip" data-i18n-skip>${cityDot(code)}${cityFacts(cities, code).title}</span>`,
   );
-  const { profileCities } = findElements({ profileCities: "element" });
-  paint(profileCities, profile?.can_view_all ? html`<span class="chip">Все города</span>` : html`${chips}`);
+  paint(place, profile?.can_view_all ? html`<span class="chip">Все города</span>` : html`${chips}`);
 }
