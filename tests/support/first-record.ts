@@ -74,7 +74,7 @@ function findFirstRecord(): FirstRecord | undefined {
     if (!areNeighbours && Math.max(...heights) > 2.5 * Math.min(...heights)) return false;
     const shared = [...one.makeUp].filter((part) => other.makeUp.has(part)).length;
     const sizes = [one.makeUp.size, other.makeUp.size];
-    return shared >= (areNeighbours ? Math.min(...sizes) : Math.max(...sizes)) / 2;
+    return shared >= (areNeighbours ? 0.4 * Math.min(...sizes) : 0.5 * Math.max(...sizes));
   }
 
   const kinds: Block[][] = [];
