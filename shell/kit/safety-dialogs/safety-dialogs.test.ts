@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
-import { withFreeHands } from "../../../lib/screen/free-hands";
+import { endTyping, withFreeHands } from "../../../lib/screen/free-hands";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture.ts";
@@ -47,7 +47,12 @@ function paste(file: File, text = ""): ClipboardEvent {
 }
 
 beforeAll(() => showPartials("confirm-dialog"));
-beforeEach(() => void vi.mocked(showToast).mockClear());
+beforeEach(() => {
+  vi.mocked(showToast).mockClear();
+  // Whatever the test before has pressed or typed: while a hand is busy no question comes.
+  dispatchEvent(new PointerEvent("pointerup"));
+  endTyping();
+});
 
 test.each([
   ["a confirmation", () => askConfirm("Одобрить все?"), false],
