@@ -84,7 +84,7 @@ export interface LearningProfile extends KnowledgeLevel, Omit<Leased, "offlineOp
   ok: true;
   streak: LearningStreak;
   quest: DailyQuest;
-  /** Absent once every lesson that is open has been read. */
+  /** Of the first module that is open and not done. Absent where its tests alone are left. */
   continueLesson?: { lessonId: string; title: string };
 }
 

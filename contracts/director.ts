@@ -118,7 +118,7 @@ export interface DirectorKpis {
     unplannedCities: number;
     /** What each day that is left, today with them, must bring; null where the forecast reaches the plan. */
     neededPerDay: number | null;
-    /** Their fact to the plan, a whole percent; absent without a plan. */
+    /** What the cities with a plan have of it, a whole percent; absent without a plan. */
     forecastDonePct?: number;
   };
 }
@@ -492,6 +492,8 @@ export interface MonthClosureStatus extends DirectorRead {
   /** In every city. */
   monthEnded: boolean;
   laterClosed: string[];
+  /** The first earlier month that has to be closed before this one. */
+  earlierOpen?: string;
   preconditions: {
     open_days: OpenDay[];
     pending_expenses: number;

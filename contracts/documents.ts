@@ -20,7 +20,7 @@ export interface DocumentBaseline {
   };
 }
 
-/** The same for a folder. Nothing in it moves when its contents change. */
+/** What a change of a folder stands on. Nothing in it moves when the folder's contents change. */
 export interface FolderBaseline {
   row: { id: string; city: string; parentId: string; name: string };
 }

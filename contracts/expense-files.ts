@@ -54,7 +54,7 @@ declare global {
     finbOpenFiles(id: string): Promise<unknown>;
     /** Files for a card of the board. Answers how many were attached or wait on the device. */
     finbUploadFiles(id: string, files: readonly File[]): Promise<number | undefined>;
-    /** The same for the classic list. Answers whether none failed. */
+    /** Files for a row of the classic list. Answers whether none failed. */
     uploadExpenseReceiptFile(id: string, files: readonly File[]): Promise<boolean | undefined>;
     /** Answers whether there was anything to choose a place for. */
     offerSharedFiles(): Promise<boolean | undefined>;

@@ -125,7 +125,7 @@ declare global {
   interface Globals {
     /** With `reuseFresh`, what was read within the last minute is not read again. */
     syncHiringAttendanceService(options?: { reuseFresh?: boolean }): void;
-    /** The same for a screen that shows the panel: it loads the service, and answers nothing if that fails. */
+    /** For a screen that shows the panel: loads the service, and answers nothing if that fails. */
     showHiringAttendance(): Promise<true | undefined>;
     prepareCityDuty(code: string): Promise<boolean | undefined>;
     getCityDutyState(): CityDutyState | undefined;

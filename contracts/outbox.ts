@@ -54,7 +54,7 @@ export interface OutboxWrite {
 /** Why only a person can move a failed entry on. */
 export interface OutboxConflict {
   message?: string;
-  /** The same without what a colleague has changed, for a form that shows that in its fields. */
+  /** The message without what a colleague has changed, for a form that shows that in its fields. */
   inShort?: unknown;
   code?: string;
   current?: unknown;
@@ -251,7 +251,7 @@ declare global {
   interface WindowEventMap {
     /** An entry of a scoped kind was queued, deferred, failed, retried, confirmed or removed, in any tab. */
     "tarkel:offline-actions-outbox-changed": CustomEvent<OutboxChange>;
-    /** The same for the plain kinds. */
+    /** An entry of a plain kind was queued, deferred, failed, retried, confirmed or removed, in any tab. */
     "tarkel:pwa-outbox-changed": CustomEvent<OutboxChange>;
     "tarkel:hiring-outbox-changed": CustomEvent<OutboxChange>;
     "tarkel:offline-actions-confirmed": CustomEvent<WriteEnding & { receipt: Reply }>;

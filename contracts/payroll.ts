@@ -1,20 +1,13 @@
-/** What a city owes its people for closed days, and what it has paid them. Money is in whole units of its currency. */
+// What a city owes its people for closed days, and what it has paid them. Money is in whole units of its currency.
+import type { PayParts } from "./pay";
 
-export interface PayrollFigures {
+export interface PayrollFigures extends PayParts {
   /** Dates with a shift. */
   exits: number;
   revenue: number;
-  salary: number;
   addonRevenue: number;
   addonInstantPhoto: number;
   addonKeychain: number;
-  addonSalary: number;
-  bonus: number;
-  /** The trainer's shares of other people's first days. */
-  trainee: number;
-  referralBonus: number;
-  /** What is paid out but is in no day's money: duel stakes and approved bonuses. */
-  postings: number;
   payout: number;
   /** Only the payouts that were recorded for exactly this period. */
   paid: number;
@@ -27,11 +20,26 @@ export interface PayrollRow extends PayrollFigures, SurplusBeside {
   paidOverlapping: number;
 }
 
+export interface PaidPeriod {
+  from: string;
+  to: string;
+  /** The title of the city where that is another: the person has moved since. */
+  city?: string;
+}
+
+/** GET /api/payroll/credits: where a payout counts that is more than its own period still owes. */
+export interface PayoutCredits {
+  credits: (PaidPeriod & { amount: number })[];
+  /** As in the period's row once that is paid. */
+  openPaid: number;
+  /** What is then left of all that the person ever got too much. */
+  overpaid: number;
+}
+
 export interface SurplusBeside {
   /** What the person got too much for other periods and is therefore not owed for this one. */
   surplusBeside: number;
-  /** With the title of the city where that is another: the person has moved since. */
-  surplusPeriods: { from: string; to: string; city?: string }[];
+  surplusPeriods: PaidPeriod[];
   /** What was paid for closed days that are open again, and whose pay is in no sum until they are closed: no surplus. */
   openPaid: number;
 }
@@ -60,8 +68,7 @@ export interface PayoutHistory {
   items: PayoutEntry[];
 }
 
-export interface PayslipGross
-  extends Pick<PayrollFigures, "salary" | "bonus" | "trainee" | "referralBonus" | "postings"> {
+export interface PayslipGross extends Omit<PayParts, "addonSalary"> {
   addonInstantPhotoSalary: number;
   addonKeychainSalary: number;
   total: number;
@@ -82,5 +89,7 @@ export interface PayslipReport extends SurplusBeside {
   paid: number;
   paidStatus: PaidStatus;
   breakdown: { date: string; revenue: number; payout: number }[];
+  /** On which the person worked, and which count for nothing yet. */
+  openDates: string[];
   payouts: PayoutEntry[];
 }

@@ -1,5 +1,6 @@
 // What the cabinet tells a photographer about their own money. Amounts are whole units unless a name ends in `Minor`.
 import type { MemeSlots } from "./gamif-config";
+import type { PayParts } from "./pay";
 
 export interface ShiftRank {
   code: string;
@@ -51,12 +52,7 @@ export interface PortalDayDuel {
 }
 
 /** What the pay holds beside salary, commission and bonuses. Each has a reason of its own. */
-export interface PortalOtherPay {
-  /** The trainer's shares of other people's first days. */
-  trainee: number;
-  referral: number;
-  duel: number;
-}
+export type PortalOtherPay = Omit<PayParts, "salary" | "addonSalary" | "bonus">;
 
 export interface PortalBonus {
   amount: number;
@@ -75,8 +71,8 @@ export interface PortalEarningsLive {
   shiftRevenue: number;
   /** The level's Latin code. */
   level: string;
-  /** `trainee` goes to the trainer, and only from a first day. */
-  rate: { salary: number; trainee: number };
+  /** `trainee` goes to the trainer, and only from a first day. `percent` is what the running shift pays of its takings. */
+  rate: { salary: number; trainee: number; percent?: number };
   progress: {
     bestShiftRevenue: number;
     isRecord: boolean;

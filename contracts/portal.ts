@@ -89,7 +89,7 @@ declare global {
     loadMyProfile?(options?: { quiet?: boolean }): Promise<unknown>;
     /** The live blocks under the day's checks. Asked when that tab opens, and after a write while it is open. */
     loadCheckExtras?(options?: { animate?: boolean }): Promise<unknown>;
-    /** The same for the live refresh: a bot or the manager may have changed the day. */
+    /** `loadCheckExtras` for the live refresh: a bot or the manager may have changed the day. */
     refreshCheckExtras?(context: { canContinue: StillCurrent }): Promise<unknown>;
   }
 

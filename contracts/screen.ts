@@ -108,11 +108,11 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
    * `open…Dialog` of an entry without routes when the person has gone on to another address by then.
    */
   offers?: readonly Offered[];
-  /** The same for what nobody asked for, such as a celebration after a save: nobody is told of a failed load. */
+  /** As `offers`, for what nobody asked for, such as a celebration after a save: nobody is told of a failed load. */
   offersQuietly?: readonly Offered[];
   /** Global names that only concern a loaded entry (repaint, close, its draft): until then they do nothing. */
   ifLoaded?: readonly Skipped[];
-  /** The same for a name whose promise is awaited (flush): until then it resolves with true. */
+  /** As `ifLoaded`, for a name whose promise is awaited (flush): until then it resolves with true. */
   trueUntilLoaded?: readonly Settled[];
   /** Loaded for these roles after their first screen is drawn; then its `start` runs. */
   startsFor?: readonly Role[];

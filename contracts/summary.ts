@@ -97,7 +97,7 @@ export interface SummaryTargetRecord {
   mtdActual: number;
   /** What the month will have brought; 0 where nothing is known to go by. */
   projected: number;
-  /** The same of the running decade. Null in any other month. */
+  /** What the running decade will have brought. Null in any other month. */
   projectedDecade: number | null;
   pct: number;
 }

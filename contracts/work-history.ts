@@ -1,19 +1,14 @@
 // One person's working days. Names that end in `Minor` or `_minor` are hundredths; all other money is whole units.
+import type { PayParts } from "./pay";
 import type { ReadBoundary } from "./read-boundary";
 
-export interface HistoryMoney {
+export interface HistoryMoney extends PayParts {
   unit: "major";
   /** An open day's pay is still an estimate. */
   state: "frozen" | "estimated";
   revenue: number;
-  salary: number;
-  payout: number;
-  bonus: number;
-  trainee: number;
-  referralBonus: number;
   addonRevenue: number;
-  addonSalary: number;
-  duelAdjustment: number;
+  payout: number;
 }
 
 export interface HistoryDay {

@@ -90,7 +90,7 @@ export interface RowSaveMarks {
   _savedAt?: number;
   /** A colleague changed the shift first. Test it with `hasConflict`: 0 is a revision too. */
   _conflictRevision?: ShiftRevision;
-  /** The server's version of a row in conflict. */
+  /** The server's version, where it differs from what is typed here. */
   _serverConflict?: WorkdayRow;
   _unansweredSaves?: UnansweredSave[];
   /** Taken over from a draft of an older version: never sent until somebody edits it. */

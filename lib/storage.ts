@@ -37,7 +37,7 @@ export function writeStoredJson(key: string, value: unknown): boolean {
   return writeStored(key, JSON.stringify(value));
 }
 
-/** The same for the storage that lasts as long as the tab. */
+/** From the storage that lasts as long as the tab. */
 export function readSession(key: string): string | null {
   try {
     return sessionStorage.getItem(key);

@@ -18,7 +18,7 @@ export function formatDuration(hours: number): string {
 }
 
 export function fmtPct(percent: number): string {
-  return `${percent.toLocaleString("ru-RU")} %`;
+  return `${percent.toLocaleString("ru-RU").replace("-", "−")} %`;
 }
 
 /** A stored text, trimmed. Old records spell out that they have none: "None", "null", "undefined". */

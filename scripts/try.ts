@@ -53,7 +53,7 @@ function isSilentAboutArea(command: string): boolean {
 
 const STEPS: Record<string, () => boolean> = {
   types: () => isSilentAboutArea("tsc --pretty false"),
-  lint: () => passes("biome check", ...folders, ...appTests),
+  lint: () => passes("biome check --error-on-warnings", ...folders, ...appTests),
   texts: () => passes("tsx scripts/translations.ts", ...folders),
   build: () => isSilentAboutArea("tsx scripts/build.ts --draft") && existsSync(`${env.DIST_DIR}/index.html`),
   "module tests": () => passes("vitest run --no-file-parallelism --passWithNoTests --reporter=dot", ...tested),

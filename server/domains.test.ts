@@ -62,9 +62,9 @@ function retype(value: unknown, name: string, seen: Set<unknown>): void {
 async function nameEverything(server: InProcessServer, name: string): Promise<void> {
   const { world } = server;
   await recordHistory(server);
-  for (const { make } of STORES) make(world);
+  for (const { make } of STORES.values()) make(world);
   const seen = new Set<unknown>();
-  for (const { made } of STORES)
+  for (const { made } of STORES.values())
     for (const owner of [world, ...world.cities]) retype(made.get(owner)?.records, name, seen);
 }
 

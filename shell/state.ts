@@ -1,4 +1,5 @@
 import type { AppState } from "../contracts/state";
+import { reachOf } from "../lib/domain/cities-in-use";
 import { expose } from "../lib/globals";
 import { oncePerRecord } from "../lib/once";
 import { rememberedViews } from "../lib/screen/remembered-views";
@@ -78,7 +79,7 @@ const numberOf = oncePerRecord((facts: object): number => {
 /** Who is looking, and with what reach. Part of every key that tells whether a late answer may still be shown. */
 export function accessFacts(): unknown[] {
   const { profile, cities, portalMode, portalAs, bootHalted } = state;
-  return [profile && numberOf(profile), numberOf(cities), portalMode, portalAs, bootHalted];
+  return [profile && numberOf(profile), numberOf(reachOf(cities)), portalMode, portalAs, bootHalted];
 }
 
 export const elements: PageElements = {};

@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import { sleep } from "../lib/async";
 import { test } from "./support/app";
 import { saw } from "./support/messages";
 
@@ -87,6 +88,8 @@ test("the dock goes into an open dialog with its place, and under one that was o
   await page.keyboard.press("Alt+Shift+KeyM");
   const message = feed.locator("[data-message-id]").last();
   await message.hover();
+  // The conversation has slid as it opened.
+  await sleep(500);
   await message.getByRole("button", { name: "Действия с сообщением" }).click();
   await page.getByRole("menuitem", { name: "Создать задачу" }).click();
   const form = page.locator("#taskDialog");

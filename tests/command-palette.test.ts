@@ -4,6 +4,7 @@ import { layoutFaults } from "./support/layout";
 
 async function search(page: Page, text: string): Promise<void> {
   await page.keyboard.press("Control+k");
+  await expect(page.locator("#cmdkInput")).toBeFocused();
   await page.keyboard.type(text);
 }
 
@@ -26,6 +27,24 @@ test("Ctrl+K runs commands: a screen, a city, the list of hotkeys", async ({ app
   await expect(page.locator("#hotkeysClose")).toBeFocused();
   for (const key of ["Escape", "g", "s"]) await page.keyboard.press(key);
   await expect(page.locator("#routeTitle")).toHaveText("Сводные");
+});
+
+test("what is typed before the search has come is searched for, and one that does not come gives way", async ({
+  app,
+}) => {
+  const { off } = app.switches.hold({ path: /page-late/ });
+  const page = await app.open("manager");
+  await search(page, "ветр");
+  off();
+  await expect(option(page, "Анна Ветрова").first()).toBeVisible();
+
+  const line = app.switches.refuse({ path: /page-late/ }, 503);
+  await page.reload();
+  await app.booted(page);
+  await search(page, "ветр");
+  await expect(page.locator("#toast")).toContainText("Поиск не загрузился");
+  await expect(page.locator("#cmdkOverlay")).toBeHidden();
+  line.off();
 });
 
 test("«Найти лид» puts the person into the field, also where the list is still to be read", async ({ app }) => {

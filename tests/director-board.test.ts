@@ -1,3 +1,4 @@
+import { sleep } from "../lib/async";
 import { directorExpensesOf } from "../server/director/records";
 import { expect, test } from "./support/app";
 import { saw } from "./support/messages";
@@ -76,6 +77,8 @@ test("transfers that are marked one after another leave those of the other citie
   const marks = page.locator("#dirbShip").getByRole("switch");
   await expect(marks.first()).toBeEnabled();
   const unsent = await marks.count();
+  // Nobody presses a row that has come only now.
+  await sleep(500);
   for (const [place, sent] of [62, 63, 64, 65].entries()) {
     await marks.nth(place).click();
     await expect(page.locator("#dirbShip")).toContainText(`Отправлено ${sent}/79`);

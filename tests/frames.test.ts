@@ -18,7 +18,7 @@ const DEVICES = [
   },
 ];
 
-/** One control for each kind (yes or no, a text, the reason of a protected change), and what a phone folds it under. */
+/** One control for each kind (yes or no, a text, the reason of a protected change), and what may fold it away. */
 const QUESTIONS = [
   ["approvals", "[data-apvb-approve-all]", ".view-more"],
   ["documents", "[data-qlink-add]", "[data-qlinks-toggle]"],
@@ -70,8 +70,11 @@ for (const { name, phone, size, prefs } of DEVICES) {
       await page.goto(`/#${route}`);
       // A phone's menu is still open.
       await page.reload();
-      if (phone) await page.locator(fold).locator("visible=true").first().click();
-      await page.locator(control).first().click();
+      const [asked, folds] = [page.locator(control).first(), page.locator(fold).locator("visible=true").first()];
+      await expect(asked.or(folds).first()).toBeVisible();
+      await loaded(page);
+      if (!(await asked.isVisible())) await folds.click();
+      await asked.click();
       await expect(page.locator("dialog[open]")).toBeVisible();
       await expectSound(page, `a question of ${route}`);
       await page.getByRole("button", { name: "Отмена" }).click();
@@ -112,6 +115,25 @@ test("no part of a phone's top bar covers another, down to the smallest phone", 
       };
       await expect.poll(covered, `${route}, ${width} px`).toEqual([]);
     }
+  }
+});
+
+test("the chat's button, which comes late, moves no other button of the top bar", async ({ app }) => {
+  for (const [login, phone] of [
+    ["manager", true],
+    ["manager", false],
+    ["photographer", true],
+  ] as const) {
+    const page = await app.open(login, { phone });
+    const launcher = page.locator("#teamChatDockLauncher");
+    await expect(launcher).toBeVisible();
+    const others = page.locator("#cmdkTrigger:visible, #notifButton:visible, [data-bug-report]:visible");
+    const places = () => others.evaluateAll((buttons) => buttons.map((button) => button.getBoundingClientRect().left));
+    const beside = await places();
+    expect(beside).not.toEqual([]);
+    await launcher.evaluate((button) => button.remove());
+    await expect(page.locator("body")).not.toHaveClass(/has-chat-launcher/);
+    expect(await places(), login).toEqual(beside);
   }
 });
 

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { sleep } from "../lib/async";
 import { type App, expect, test } from "./support/app";
 import { button, openWorkday, storedDay, takingsOf, untilLatePartsAreHere } from "./support/business-day";
 
@@ -185,6 +186,8 @@ test("with offline access off nothing opens offline, yet the queue goes out and 
   const check = () => storedDay(app).checks.at(-1);
   const line = online.locator(`#betaChecks [data-check-row="${check()?.id}"]`);
   await line.hover(SLOW);
+  // Nobody presses a row that has come only now.
+  await sleep(500);
   await line.getByRole("button", { name: "Изменить чек" }).click();
   await online.keyboard.type("1700");
   await online.keyboard.press("Enter");

@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { RosterEmployee } from "../contracts/team";
+import { sleep } from "../lib/async";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { button, openWorkday, takingsOf } from "./support/business-day";
 import { saw } from "./support/messages";
@@ -192,6 +193,8 @@ test("whoever's shift has ended after a move goes on in the new city, with the n
   await app.fastForward(15_000);
   await saw(page, "Эту сумму ты набирал, когда страница обновилась. Проверь её и нажми «Пробить».");
   await expect(amount).toHaveValue(/^1\s300$/);
+  // An Enter that comes as the form opens was meant for something else.
+  await sleep(800);
   await page.keyboard.press("Enter");
   await expect(page.locator("#checkShiftTotal")).toHaveText(/^1\s300/);
   await expect(page.locator(".own-check.is-waiting")).toHaveText(/1\s200\s₽/);

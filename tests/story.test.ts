@@ -3,6 +3,10 @@
 // every screen must show them. The month has no other work, so its figures are that day's.
 import { readFile } from "node:fs/promises";
 import type { Locator, Page } from "@playwright/test";
+import type { DayPlanReply } from "../contracts/day-plan";
+import type { MonthClosureStatus, OpenDay } from "../contracts/director";
+import { sleep } from "../lib/async";
+import type { ApiClient } from "../server/in-process";
 import { expect as base, test } from "./support/app";
 import { button, cardOf, closePlanEditor, closeTheDay, fieldOf } from "./support/business-day";
 import { openSettingsTab } from "./support/views";
@@ -142,6 +146,35 @@ async function readDownload(page: Page, press: () => Promise<void>): Promise<str
   return readFile(await (await downloading).path(), "utf8");
 }
 
+/** A day closes only once its plan says who has not come. */
+async function markAbsentees({ city, date }: OpenDay, owner: ApiClient): Promise<void> {
+  const path = "/api/operations/day-plan";
+  const read = async () => (await owner.get<DayPlanReply>(`${path}?city=${city}&date=${date}`)).body;
+  for (const { id, revision, actual, outcome } of (await read()).roster) {
+    if (actual.started || outcome) continue;
+    const payload = { rowId: id, expectedRowRevision: revision, outcome: "no_show" };
+    const expectedPlanRevision = (await read()).header.revision;
+    const marked = await owner.post(path, { city, date, command: "set_outcome", payload, expectedPlanRevision });
+    expect(marked).toMatchObject({ status: 200 });
+  }
+}
+
+/** Months close in order, each after its days. */
+async function closeMonthsBefore(month: string, owner: ApiClient): Promise<void> {
+  const closure = "/api/dir/month-closure";
+  const statusOf = async (each: string) =>
+    (await owner.get<MonthClosureStatus>(`${closure}?month=${each}&preview=1`)).body;
+  const { earlierOpen } = await statusOf(month);
+  if (!earlierOpen) return;
+  const { preconditions } = await statusOf(earlierOpen);
+  for (const day of preconditions.open_days) {
+    await markAbsentees(day, owner);
+    expect(await owner.post("/api/work-day/commit", { ...day, status: "closed" })).toMatchObject({ status: 200 });
+  }
+  expect((await owner.post(closure, { month: earlierOpen })).status).toBe(200);
+  return closeMonthsBefore(month, owner);
+}
+
 test.use({ actionTimeout: 20_000, serverOptions: { now: `${HIRED_ON}T15:10:00+03:00` } });
 
 test("a lead becomes a photographer whose first day is the same money on every screen", async ({ app }) => {
@@ -156,6 +189,9 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await form.getByRole("button", { name: "Avito" }).click();
     await form.getByRole("button", { name: "Сохранить" }).click();
     const lead = page.getByRole("group", { name: NAME });
+    await expect(lead).toBeVisible();
+    // Nobody presses a row that has come only now.
+    await sleep(500);
     await lead.getByRole("button", { name: "Записать на собес" }).click();
     await page.locator("#interviewDialog [name=time]").fill("16:00");
     await button(page, "Записать").click();
@@ -167,7 +203,9 @@ test("a lead becomes a photographer whose first day is the same money on every s
     const page = await app.open("manager", { route: "interviews" });
     await page.locator("#interviewSearch").fill(NAME);
     await page.locator("main").getByRole("button", { name: NAME }).click();
+    await sleep(500);
     await button(page, "Пришёл").last().click();
+    await sleep(500);
     await button(page, "Оформить сотрудника").last().click();
     const card = page.locator("dialog[open]");
     await card.getByLabel("Уровень").selectOption("N");
@@ -224,6 +262,8 @@ test("a lead becomes a photographer whose first day is the same money on every s
   await test.step("the newcomer records checks, two of them without a network", async () => {
     const record = async (amount: number) => {
       await phone.locator("#checkAmountInput").fill(String(amount));
+      // Nobody types a sum sooner.
+      await sleep(500);
       await button(phone, "Пробить").click();
     };
     await button(phone, "Пробить первый чек").click();
@@ -231,6 +271,8 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await expect(phone.locator("#homeTakings")).toHaveText(money(CHECKS.online));
     await phone.context().setOffline(true);
     for (const [place, amount] of CHECKS.offline.entries()) {
+      // Sooner, it would pass for a second press in the sheet that has just closed.
+      await sleep(500);
       await button(phone, "Пробить чек").click();
       await record(amount);
       await expect(phone.locator("#pwaSyncChip")).toHaveText(`Офлайн · ${place + 1} в очереди`);
@@ -251,6 +293,9 @@ test("a lead becomes a photographer whose first day is the same money on every s
     await expect(form).toBeHidden();
     await button(director, "Обновить").click();
     const card = director.getByRole("group", { name: "Бумага для принтера" });
+    await expect(card).toBeVisible();
+    // Nobody presses a row that has come only now.
+    await sleep(500);
     await card.getByRole("button", { name: "Одобрить" }).click();
     await expect(card.getByRole("button", { name: "Одобрен", exact: true })).toBeDisabled();
   });
@@ -332,6 +377,7 @@ test("a lead becomes a photographer whose first day is the same money on every s
   });
 
   await app.setClock(`${AFTER_THE_MONTH}T11:00:00+03:00`);
+  await closeMonthsBefore("2026-07", app.api("owner"));
   await test.step("the director closes the month, whose totals are that one day's", async () => {
     await director.reload();
     await goTo(director, "Дир");

@@ -1,5 +1,6 @@
 // Every built route, for everybody who may and may not see it. A new screen is found here without being named.
 import type { Page } from "@playwright/test";
+import { sleep } from "../lib/async";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
 import { expectSound, pinned } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
@@ -188,6 +189,9 @@ test("the large dialogs can be used by everybody; Escape and the cross close the
     await expect.soft(button, dialog).toBeFocused();
 
     await page.keyboard.press("Enter");
+    await expect(page.locator(dialog)).toBeVisible();
+    // An Enter that comes as it opens was meant for what opened it.
+    await sleep(800);
     await page
       .locator(dialog)
       .getByRole("button", { name: /^Закрыть( план)?$/ })

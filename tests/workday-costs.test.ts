@@ -93,7 +93,8 @@ test("a new check changes its own card, its lines and the sums", async ({ app })
   const changed = await page.evaluate(async () => {
     const touched = new Set<Node>();
     const observer = new MutationObserver((changes) => {
-      for (const { target } of changes) touched.add(target);
+      // Somebody's face may come late.
+      for (const { target } of changes) if (!(target instanceof HTMLImageElement)) touched.add(target);
     });
     observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     const { loadCityChecks, mergeServerShifts } = Reflect.get(window, "TarkelWorkdayScreen");

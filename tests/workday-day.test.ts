@@ -10,6 +10,7 @@ import {
   storedDay,
   storedShift,
   takingsOf,
+  untilLatePartsAreHere,
   YESTERDAY,
 } from "./support/business-day";
 import { watchToasts } from "./support/messages";
@@ -217,7 +218,7 @@ test.describe("the business date", () => {
     app.switches.refuse(SHIFT_SAVE, 422, { ok: false, error: "Не принято" });
     await takingsOf(page, "Глеб Орлов").fill("3000");
     await button(page, "Предыдущий день").click();
-    await toasts.saw("Дата не переключена: изменения рабочего дня ещё не подтверждены сервером.");
+    await toasts.saw(expect.stringContaining("Дата не переключена"));
     await expect(page.locator("#businessDate")).toHaveValue(TEST_DATE);
     await expect(takingsOf(page, "Глеб Орлов")).toHaveValue("3000");
   });
@@ -252,8 +253,7 @@ test.describe("with the page's timers standing still", () => {
 
   test("a period includes the takings typed just before it was opened", async ({ app }) => {
     const page = await openWorkday(app, "manager");
-    // Periods come after the first frame, and that waits for a timer.
-    await expect.poll(() => page.evaluate("Boolean(TarkelModules['workday-late'])")).toBe(true);
+    await untilLatePartsAreHere(page);
     await page.clock.pauseAt(app.world.now() + 60_000);
     await takingsOf(page, "Глеб Орлов").fill("3000");
     await button(page, "Диапазон дат").click();

@@ -1,8 +1,10 @@
 // The workday through the real outbox, engine and server: what waits on the device arrives once, or can be resolved.
 import type { Page } from "@playwright/test";
+import { sleep } from "../lib/async";
 import { activeChecks, liveShifts } from "../server/workday/records";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import {
+  answer,
   button,
   cardOf,
   fieldOf,
@@ -157,7 +159,8 @@ test("a check is lowered and deleted while others keep arriving, and a second br
   await giveReason(page, "Уменьшить чек");
   await toasts.saw(expect.stringContaining("Чек исправлен · "));
   for (const each of [page, colleague]) await expect.poll(() => figures(each), SLOW).toEqual(moved(2000 - 300));
-
+  // The last check may have moved the rows only now, and nobody presses one sooner.
+  await sleep(500);
   await checkLine(page, id).getByRole("button", { name: "Удалить чек" }).click();
   await giveReason(page, "Удалить чек");
   await expect(checkLine(colleague, id).locator("[data-check-amount]")).toHaveCSS(
@@ -178,7 +181,7 @@ test("a correction that a colleague's has overtaken is refused, removed, and the
   await goOffline(page);
   await typeAmount(page, id, "1600");
   await typeAmount(colleague, id, "1700");
-  await expect(checkLine(colleague, id)).toContainText(/1\s700/);
+  await expect.poll(() => activeChecks(storedDay(app)).find((check) => check.id === id)?.amount).toBe(1700);
 
   await page.context().setOffline(false);
   await expect(chip(page)).toHaveText("Не отправлено: 1 · нажми, чтобы открыть");
@@ -208,9 +211,7 @@ test("a shift that a colleague changed meanwhile asks which version to keep, and
   await expect(page.locator("#saveState")).toHaveText("⚠ НЕ сохранено в базу", SLOW);
   await expect(planNote(page)).toContainText(/на сервере 55\s000/);
   await expect(cardOf(page, VERA)).toContainText(/На сервере 6\s000\s₽, у тебя 7\s000\s₽/);
-  await cardOf(page, VERA)
-    .getByRole("button", { name: /Взять 6\s000/ })
-    .click();
+  await answer(page, VERA, /Взять 6\s000/);
   await page.locator("#planInput").fill("61 000");
   await expect.poll(() => [storedTakings(app, VERA), storedDay(app).plan]).toEqual([[6000], 61_000]);
   await expect(page.locator(".workday-note")).toHaveCount(0);

@@ -1,6 +1,7 @@
 // Receipts of a closed day, bot checks that wait for a decision, and a manager's own checks.
 
 import type { Locator, Page } from "@playwright/test";
+import { sleep } from "../lib/async";
 import { deliveriesOf } from "../server/workday/delivery-inbox";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { button, openWorkday, storedDay, YESTERDAY } from "./support/business-day";
@@ -88,6 +89,8 @@ test("the regional manager pastes and drops the payout's receipts, and a colleag
 });
 
 test.describe("bot checks", () => {
+  /** Nobody presses a row sooner that has moved. */
+  const READ_MS = 500;
   const checkCount = (app: App) => storedDay(app, TEST_DATE, "primorsk").checks.length;
 
   async function openBoard(app: App): Promise<Page> {
@@ -114,6 +117,7 @@ test.describe("bot checks", () => {
     await toasts.saw("Не принято · одобрено 1 из 2");
     await expect(button(page, "Одобрить 2")).toHaveCount(0);
 
+    await sleep(READ_MS);
     await page.locator("[data-guard-key]", { hasText: "450" }).getByRole("button", { name: "Одобрить" }).click();
     await answerPrompt(page, "Суммы сверены");
     await toasts.saw(expect.stringContaining("Чек проверен и записан в деньги · "));
@@ -127,6 +131,7 @@ test.describe("bot checks", () => {
     const stranger = page.locator("[data-guard-key]", { hasText: "Гость 4417" });
     const observed = page.locator("[data-guard-key].is-observed");
     async function decide(card: Locator, action: string, done: unknown): Promise<void> {
+      await sleep(READ_MS);
       await card.getByRole("button", { name: action }).click();
       await answerPrompt(page, "Сверено с чатом");
       await toasts.saw(done);
@@ -141,6 +146,7 @@ test.describe("bot checks", () => {
     await expect(stranger).not.toContainText("Блокировка до");
     await decide(stranger, "Отклонить чек", expect.stringContaining("Чек отклонён · "));
     await page.locator('[data-incident-filter="recorded"]').click();
+    await sleep(READ_MS);
     await observed.locator("summary").first().click();
     await decide(observed, "Проверено", "Проверка зафиксирована");
 

@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { liveShifts } from "../server/workday/records";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import {
+  answer,
   button,
   cardOf,
   openWorkday,
@@ -75,7 +76,7 @@ test("of two versions of a row the person chooses, and their own is never lost",
   held.off();
   await expect(cardOf(page, VERA)).toContainText(/Сбор изменил коллега. На сервере 6\s000.*у тебя 7\s000/, SLOW);
   await expect(takingsOf(page, VERA)).toHaveValue("7000");
-  await button(page, "Оставить мой сбор").click();
+  await answer(page, VERA, "Оставить мой сбор");
   await expect.poll(() => storedTakings(app, VERA)).toEqual([7000]);
   await expect(badge(page)).toHaveText(/Сохранено|Загружено/);
 
@@ -86,13 +87,34 @@ test("of two versions of a row the person chooses, and their own is never lost",
   await takingsOf(page, VERA).fill("9000");
   await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
   heldAgain.off();
-  await cardOf(page, VERA)
-    .getByRole("button", { name: /Взять 8\s000/ })
-    .click();
+  await answer(page, VERA, /Взять 8\s000/);
   await expect(takingsOf(page, VERA)).toHaveValue("8000");
   await expect(badge(page)).toHaveText("Загружено из базы");
   expect(await recoveryCopies(page)).toContain("9000");
   expect(storedTakings(app, VERA)).toEqual([8000]);
+});
+
+test("a press on its way to the next sum answers no question that has just come there, nor does the Enter after it", async ({
+  app,
+}) => {
+  app.expectError(/409/);
+  const page = await openWorkday(app, "manager");
+  const next = await takingsOf(page, "Софья Лунина").boundingBox();
+  if (!next) throw new Error("no next sum");
+  await takingsOf(page, "Глеб Орлов").fill("28000");
+  app.switches.deliverCheck({ employee: "Глеб Орлов", amount: 150 });
+  await page.clock.pauseAt(app.world.now() + 500);
+  const choice = cardOf(page, "Глеб Орлов").getByRole("button", { name: /^Взять/ });
+  await expect(async () => {
+    await page.clock.runFor(50);
+    expect(await choice.count()).toBe(1);
+  }).toPass({ intervals: [20] });
+  await page.mouse.click(next.x + next.width / 2, next.y + next.height / 2);
+  await page.keyboard.type("29000");
+  await page.keyboard.press("Enter");
+  await page.clock.runFor(1000);
+  await expect(choice).toBeVisible();
+  await expect(takingsOf(page, "Глеб Орлов")).toHaveValue("28000");
 });
 
 test("a check that arrives between two digits is named with both sums, and one press sends the typed one", async ({
@@ -109,10 +131,13 @@ test("a check that arrives between two digits is named with both sums, and one p
   await page.keyboard.type("00");
   await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
   held.off();
-  await expect(cardOf(page, VERA)).toContainText(/Пришёл чек на 150\s₽. На сервере 206\s₽, у тебя 5\s600\s₽/, SLOW);
+  await expect(cardOf(page, VERA)).toContainText(
+    /Пришёл чек на 150\s₽. На сервере 206\s₽. Он уже в твоих 5\s600\s₽\?/,
+    SLOW,
+  );
   await page.keyboard.type("0");
-  await expect(cardOf(page, VERA)).toContainText(/у тебя 56\s000\s₽/, SLOW);
-  await button(page, "Оставить мой сбор").click();
+  await expect(cardOf(page, VERA)).toContainText(/в твоих 56\s000\s₽/, SLOW);
+  await answer(page, VERA, /Да, сбор 56\s000\s₽/);
   await expect.poll(() => storedTakings(app, VERA)).toEqual([56_000]);
 });
 
@@ -177,14 +202,24 @@ test("edits left unsent in the evening are named the next morning, and go out on
   await expect.poll(() => storedTakings(app, VERA), SLOW).toEqual([5000]);
 });
 
-test("typing over takings that changed under the caret names the sum that was not seen", async ({ app }) => {
+test("typing over takings to which a check has come under the caret asks whether it is in the new sum", async ({
+  app,
+}) => {
+  app.expectError(/409/);
   const page = await openWorkday(app, "manager");
-  const toasts = await watchToasts(page);
-  await takingsOf(page, VERA).click();
-  app.switches.deliverCheck({ employee: VERA, amount: 600 });
-  await expect(cardOf(page, VERA).locator(".rev-shown")).toContainText("600", SLOW);
+  // Whoever has left the field and come back has seen the first check.
+  for (const [amount, shown] of [
+    [900, /^900/],
+    [600, /^1\s500/],
+  ] as const) {
+    await takingsOf(page, VERA).blur();
+    await takingsOf(page, VERA).click();
+    app.switches.deliverCheck({ employee: VERA, amount });
+    await expect(cardOf(page, VERA).locator(".rev-shown")).toHaveText(shown, SLOW);
+  }
   await page.keyboard.type("5000");
-  await toasts.saw("Пока курсор стоял в поле, сбор стал 600 ₽. Учти это в новой сумме.");
+  await answer(page, VERA, /Нет, вместе 5\s600/);
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([5600]);
 });
 
 test.describe("lowering saved takings", () => {
@@ -232,7 +267,7 @@ test("the city is not switched while saves are refused", async ({ app }) => {
   };
   await takingsOf(page, VERA).fill("900");
   await switchCity();
-  await toasts.saw("Город не переключён: изменения рабочего дня ещё не подтверждены сервером.");
+  await toasts.saw(expect.stringContaining("Город не переключён"));
   await expect(takingsOf(page, VERA)).toHaveValue("900");
 
   refusal.off();

@@ -12,6 +12,7 @@ import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { installWorker } from "../../lib/net/installation";
 import { latePage, runLatePage } from "../../lib/net/late-page";
+import { later } from "../../lib/net/later";
 import { versioned } from "../../lib/net/module-files";
 import { bindPreferenceControls } from "../../shell/appearance-preferences";
 import { applyLessMotionPref } from "../../shell/appearance-preferences/page-look";
@@ -23,7 +24,6 @@ import { renderCameraOptions } from "../../shell/directory/cameras";
 import { initRuDates } from "../../shell/kit/ru-date-input";
 import { bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { initTimeFields } from "../../shell/kit/time-fields";
-import { bindUiHints } from "../../shell/kit/ui-hints";
 import { ensureRailToggles } from "../../shell/layout-editor/rail-toggles";
 import { confirmSavedStart, keepSignInChecked, startLiveSync } from "../../shell/live/start";
 import { bindHelpMode, maybeStartTour } from "../../shell/onboarding-tour";
@@ -52,13 +52,15 @@ const LOADS_PATIENCE_MS = 1500;
 /** For an answer that is already on its way. */
 const DAY_PATIENCE_MS = 500;
 
+const bindUiHints = later(() => import("../../shell/kit/ui-hints"), "bindUiHints");
+
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
   { label: "command-palette", run: setupCommandPalette },
   { label: "ru-dates", run: initRuDates, recruiterToo: true },
   // The first frame does without the formatter that tells a 12-hour clock.
   { label: "time-fields", run: () => latePage.then(initTimeFields), recruiterToo: true },
   { label: "confirm-dialog", run: bindConfirmDialog, recruiterToo: true },
-  { label: "ui-hints", run: bindUiHints, recruiterToo: true },
+  { label: "ui-hints", run: () => latePage.then(() => bindUiHints()), recruiterToo: true },
   { label: "help-mode", run: () => latePage.then(() => bindHelpMode()) },
   { label: "less-motion", run: applyLessMotionPref, recruiterToo: true },
   { label: "preference-controls", run: bindPreferenceControls, recruiterToo: true },

@@ -9,7 +9,7 @@ declare global {
 
     /** The same text while the same person sees the same screen, city, date and choice (`selection` of the screen). */
     liveRouteScopeKey(): string;
-    /** The same, and another one after every route change. */
+    /** `liveRouteScopeKey`, and another one after every route change. */
     screenOfRead(): string;
   }
 }

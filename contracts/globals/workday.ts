@@ -24,7 +24,7 @@ declare global {
     // These concern only a workday that has been opened. Until then they answer nothing, and the first two yes.
     /** True when every row and the plan are on the server, within 20 s. Never rejects. For whoever leaves the day. */
     flushWorkdayPending(): Promise<boolean>;
-    /** The same, and leaves the caret to whoever is typing. */
+    /** `flushWorkdayPending`, which leaves the caret to whoever is typing. */
     sendWorkdayPending(): Promise<boolean>;
     hasPendingWorkdayWrites(): boolean | undefined;
     /** Why the day is not saved yet, for the person; empty when it is. */

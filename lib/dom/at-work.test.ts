@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { createStillList } from "./at-work";
 
@@ -22,21 +22,20 @@ function shown(change: { rows?: string; choice?: string } = {}): string {
 beforeEach(async () => {
   document.body.innerHTML = `<button type="button">Elsewhere</button><main tabindex="0"></main>`;
   list = document.querySelector("main") ?? document.body;
-  const life = new AbortController();
-  onTestFinished(() => life.abort());
-  still = createStillList<string>(list, (row) => row, paint, life.signal);
+  still = createStillList<string>(list, (row) => row, paint);
   await userEvent.hover(document.querySelector("button") ?? document.body);
   shown({ rows: "abcd", choice: "" });
 });
 
 test("nothing moves in a list under somebody's pointer, and all has moved once it has left", async () => {
   await userEvent.hover(list);
-  expect(shown({ rows: "acde" })).toBe("a(b)cd");
-  expect(shown({ rows: "xdca" })).toBe("a(b)cd");
+  // A new one at the end moves none.
+  expect(shown({ rows: "acde" })).toBe("a(b)cde");
+  expect(shown({ rows: "xedca" })).toBe("a(b)cde");
   // What has come back stands at its place.
-  expect(shown({ rows: "xdba" })).toBe("ab(c)d");
+  expect(shown({ rows: "xedba" })).toBe("ab(c)de");
   await userEvent.hover(document.querySelector("button") ?? document.body);
-  await expect.poll(() => list.textContent).toBe("xdba");
+  await expect.poll(() => list.textContent).toBe("xedba");
   expect(shown({ rows: "ba" })).toBe("ba");
 });
 

@@ -1,5 +1,4 @@
-import { endTellingOfNew, tellOfNew } from "./new-rows";
-import { isUnderHand, showAsIs } from "./still-rows";
+import { holdPlaces, isOwn, isUnderHand, showLater, showsAll } from "./still-rows";
 
 /**
  * Whether somebody's pointer or focus is in the list: then nothing may move in it that they have not moved themselves. A
@@ -9,9 +8,6 @@ export function isAtWork(list: Element): boolean {
   const { activeElement } = document;
   return isUnderHand(list) || (list.contains(activeElement) && activeElement?.matches(":focus-visible") === true);
 }
-
-/** Whoever rests for so long is away, or has seen what stands there. */
-const REST_MS = 10_000;
 
 interface HeldRow<Row> {
   row: Row;
@@ -27,60 +23,50 @@ export interface StillList<Row> {
 }
 
 /**
- * A list that stands still while somebody is at work in it, so that their next press meets the row that they have read,
- * whoever decides about the others. What has left stays at its place, to be drawn greyed, and what is new waits. The list
- * is painted anew once the pointer leaves it, a finger scrolls it or the hand rests.
+ * For a list that needs to know which rows it shows: to count or decide about them all, or to say what has become of those that
+ * have left. They stand still by the same rules as any records (`still-rows.ts`), and for whoever works by keyboard, too.
  *
- *   const still = createStillList<Item>(list, ({ id }) => id, repaint, host.signal);
+ *   const still = createStillList<Item>(list, ({ id }) => id, repaint);
  *   still.hold(items, filter).map(({ row, isGone }) => rowHtml(row, isGone))    // at each paint
  */
 export function createStillList<Row>(
   list: HTMLElement,
   keyOf: (row: Row) => string,
   repaint: () => void,
-  signal: AbortSignal,
 ): StillList<Row> {
-  let drawn: readonly Row[] = [];
+  let drawn: readonly (HeldRow<Row> & { key: string })[] = [];
   let drawnFor: string | undefined;
-  let isBehind = false;
-  let rest: ReturnType<typeof setTimeout> | undefined;
 
   function letGo(): void {
     drawn = [];
   }
 
-  function release(): void {
-    if (!isBehind) return;
-    letGo();
-    showAsIs(repaint);
-  }
-
-  function awaitRest(): void {
-    clearTimeout(rest);
-    rest = isBehind ? setTimeout(release, REST_MS) : undefined;
-  }
+  const held = {
+    host: list,
+    isHeld: () => isAtWork(list),
+    show() {
+      letGo();
+      repaint();
+    },
+  };
 
   function hold(rows: readonly Row[], choice = ""): readonly HeldRow<Row>[] {
-    const present = new Map(rows.map((row) => [keyOf(row), row]));
-    const before = drawn.map(keyOf);
-    const mayHold = choice === drawnFor && before.some((key) => present.has(key));
-    const wasBehind = isBehind;
-    isBehind = mayHold && String(before) !== String([...present.keys()]) && isAtWork(list);
-    if (isBehind !== wasBehind) awaitRest();
-    drawn = isBehind ? drawn.map((row) => present.get(keyOf(row)) ?? row) : rows;
-    const waiting = [...present.keys()].filter((key) => isBehind && !before.includes(key)).length;
-    if (waiting) tellOfNew(list, waiting);
-    else if (wasBehind) endTellingOfNew(list);
+    const present = rows.map((row) => ({ key: keyOf(row), row, isGone: false }));
+    const keys = present.map(({ key }) => key);
+    const isMoved = String(drawn.map(({ key }) => key)) !== String(keys);
+    const isHeld = choice === drawnFor && isMoved && drawn.some(({ key }) => keys.includes(key)) && isAtWork(list);
     drawnFor = choice;
-    return drawn.map((row) => ({ row, isGone: !present.has(keyOf(row)) }));
+    drawn = isHeld
+      ? holdPlaces(drawn, present, {
+          left: (old) => ({ ...old, isGone: true }),
+          comes: ({ key }, isLast) => isLast || isOwn(key),
+        })
+      : present;
+    const shown = new Set(drawn.map(({ key }) => key));
+    if (isHeld) showLater(held, held, keys.filter((key) => !shown.has(key)).length);
+    else showsAll(held);
+    return drawn;
   }
-
-  // By then the pointer or the focus is elsewhere. A finger's stays where it has tapped, until it scrolls.
-  const leave = () => setTimeout(() => isBehind && !isAtWork(list) && release());
-  for (const type of ["pointerleave", "focusout"]) list.addEventListener(type, leave, { signal });
-  list.addEventListener("pointercancel", release, { signal });
-  for (const type of ["pointermove", "pointerdown", "keydown"]) list.addEventListener(type, awaitRest, { signal });
-  signal.addEventListener("abort", () => clearTimeout(rest));
 
   return { hold, letGo };
 }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { isRendered, onBackdropClick, setMenuOpen, stepThroughMenu } from "./dom";
+import { ignoreOpeningPress } from "./opening-press";
 
 describe.each([true, false])("when the browser can tell without measuring: %s", (canTell) => {
   beforeEach(() => {
@@ -67,4 +68,30 @@ test("a list opens at what is chosen in it, and typed letters lead to what begin
   type("ю", 25_000);
   now.mockRestore();
   expect(ways).toEqual(["Северогорск", "Приморск", "Северогорск", "Сосновка", "Северодвинск", "Северодвинск"]);
+});
+
+test.each([
+  { hand: "two quick Enters", keys: "{Enter}", pause: 0, ends: ["", 0, "not-taken"] },
+  { hand: "an Enter after a look at the form", keys: "{Enter}", pause: 800, ends: ["", 1, undefined] },
+  { hand: "a sum typed at once", keys: "500{Enter}", pause: 0, ends: ["500", 1, undefined] },
+  { hand: "a double click and a sum", keys: "500", isDouble: true, pause: 0, ends: ["500", 0, undefined] },
+])("$hand: the opened form ends as $ends", async ({ keys, pause, isDouble, ends }) => {
+  document.body.innerHTML = `<button style="position: fixed; inset: 0">Выплатить</button>
+    <dialog><form style="padding: 20px 20px 400px"><input><button>Выплатить</button></form></dialog>`;
+  const [opener, dialog, form, field] = ["button", "dialog", "form", "input"].map((name) =>
+    document.querySelector<HTMLElement>(name),
+  );
+  if (!(dialog instanceof HTMLDialogElement && field instanceof HTMLInputElement) || !opener || !form)
+    return expect.unreachable();
+  const paid = vi.fn((event: Event) => event.preventDefault());
+  form.addEventListener("submit", paid);
+  opener.addEventListener("click", () => dialog.showModal());
+  ignoreOpeningPress(dialog);
+  opener.focus();
+  if (isDouble) await userEvent.dblClick(opener);
+  else await userEvent.keyboard("{Enter}");
+  await new Promise((resolve) => setTimeout(resolve, pause));
+  await userEvent.keyboard(keys);
+  const [shown] = form.querySelector("button")?.getAnimations() ?? [];
+  expect([field.value, paid.mock.calls.length, shown?.id]).toEqual(ends);
 });

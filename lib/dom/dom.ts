@@ -78,6 +78,11 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
   return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));
 }
 
+/** Whether a button saves the form, which may stand beside it. Without one, a field is saved once it is left or chosen. */
+export function hasSaveButton(form: HTMLFormElement | null): boolean {
+  return Array.from(form?.elements ?? []).some((each) => "type" in each && each.type === "submit");
+}
+
 /**
  * Whether the element takes up a place in the layout; anything under a hidden parent does not. Measuring it would lay out
  * the whole page, at every change of the route, so only browsers that cannot tell otherwise do that: iPhones up to 2023.
@@ -85,11 +90,13 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
 export function isRendered(element: Element | null | undefined): boolean {
   // A screen that was left keeps its layout: its own box counts as visible, and for Chrome of 2022 all that it holds.
   if (!element || element.closest("[data-route-page][hidden]")) return false;
-  return element.checkVisibility?.() ?? element.getClientRects().length > 0;
+  if (element.checkVisibility?.() ?? element.getClientRects().length > 0) return true;
+  // One that is laid out as its parent's has no box of its own, and still shows what it holds.
+  return getComputedStyle(element).display === "contents" && isRendered(element.parentElement);
 }
 
 /** From seeing where a control is to having pressed it. */
-const AIM_MS = 700;
+export const AIM_MS = 700;
 
 const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
   x >= left && x <= right && y >= top && y <= bottom;
@@ -129,24 +136,4 @@ export function onBackdropClick(dialog: HTMLDialogElement, dismiss: () => void, 
   signal?.addEventListener("abort", () => sizes.disconnect());
   dialog.addEventListener("pointerdown", pressed, { signal });
   dialog.addEventListener("click", clicked, { signal });
-}
-
-/** What opened a dialog may go on after it is open: a held Enter, or the second half of a double click. It presses nothing there. */
-export function ignoreOpeningPress(dialog: HTMLDialogElement, signal?: AbortSignal): void {
-  let hasOwnClick = false;
-
-  function clicked(event: MouseEvent): void {
-    if (event.detail > 1 && !hasOwnClick) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    } else hasOwnClick = true;
-  }
-
-  function pressed(event: KeyboardEvent): void {
-    if (event.repeat && event.key === "Enter" && !closest(event, "textarea")) event.preventDefault();
-  }
-
-  dialog.addEventListener("click", clicked, { signal, capture: true });
-  dialog.addEventListener("keydown", pressed, { signal });
-  dialog.addEventListener("close", () => (hasOwnClick = false), { signal });
 }

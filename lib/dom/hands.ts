@@ -12,8 +12,13 @@ interface Hand {
   pressedAt: number;
   /** A pointer that lies where the page happens to open under it is no hand at work. */
   movedAt: number;
-  /** What the finger has touched last, and what that is in. Nothing for a mouse, which hovers. */
-  touched?: readonly EventTarget[] | undefined;
+  /**
+   * What the finger or the mouse has come to last, and what that is in. A dialog that closes under a resting mouse has been left by
+   * nobody: what lies beneath is not aimed at yet.
+   */
+  place: readonly EventTarget[];
+  /** A key was pressed since: then nobody aims with the pointer, wherever it lies. */
+  isOnKeys: boolean;
   /** The finger or a button of the mouse is down. */
   isPressing: boolean;
   /** By finger. */
@@ -23,6 +28,8 @@ interface Hand {
 const now: Hand = {
   pressedAt: Number.NEGATIVE_INFINITY,
   movedAt: Number.NEGATIVE_INFINITY,
+  place: [],
+  isOnKeys: false,
   isPressing: false,
   isScrolling: false,
 };
@@ -34,15 +41,23 @@ function notePointer(event: Event): void {
   const comesDown = type === "pointerdown";
   now.isPressing = buttons > 0;
   if (comesDown) [now.pressedAt, isDown] = [timeStamp, true];
-  if (pointerType !== "touch") now.touched = undefined;
-  else if (comesDown) [now.touched, now.isScrolling] = [event.composedPath(), false];
-  if (comesDown || movementX || movementY) now.movedAt = performance.now();
+  if (comesDown) now.isScrolling = false;
+  if (!comesDown && !movementX && !movementY) return;
+  now.movedAt = performance.now();
+  now.isOnKeys = false;
+  // Nobody knows where a finger will tap next.
+  if (comesDown || pointerType !== "touch") now.place = event.composedPath();
 }
 
 for (const type of ["pointermove", "pointerdown"])
   addEventListener(type, notePointer, { capture: true, passive: true });
 for (const type of ["pointerup", "pointercancel"]) addEventListener(type, () => (now.isPressing = false), true);
 addEventListener("pointercancel", () => (now.isScrolling = true), true);
+addEventListener("keydown", () => (now.isOnKeys = true), true);
+// After each tap the browser reports that the finger has left the page.
+document.documentElement.addEventListener("pointerleave", ({ pointerType }) => {
+  if (pointerType !== "touch") now.place = [];
+});
 for (const type of ["touchend", "touchcancel"])
   addEventListener(type, () => (now.isScrolling = false), { capture: true, passive: true });
 addEventListener(

@@ -1,4 +1,6 @@
-import { hand } from "./hands";
+import { hand, refuse } from "./hands";
+
+const CONTROLS = "a, button, input, select, textarea, summary, label, [role=button]";
 
 /** From seeing what stands there to having pressed it. */
 export const MEANT_MS = 400;
@@ -8,6 +10,8 @@ export function wasTooSoon(since: number): boolean {
   return hand.pressedAt - since < MEANT_MS;
 }
 
+export const NOT_TAKEN = "not-taken";
+
 /** What the finger was meant for: a message may lie over it that came while it was on its way. */
 export function pressedPlace({ target, clientX, clientY }: MouseEvent): EventTarget | null | undefined {
   const isMessage = target instanceof Element && target.id === "toast";
@@ -16,26 +20,44 @@ export function pressedPlace({ target, clientX, clientY }: MouseEvent): EventTar
 
 /** For a press that was meant for something else: the control looks shut for a moment, and the next press counts. */
 export function showNotTaken(control: Element | null | undefined): void {
-  control?.animate({ opacity: [0.35, 0.35, 1] }, { id: "not-taken", duration: MEANT_MS });
+  control?.animate({ opacity: [0.35, 0.35, 1] }, { id: NOT_TAKEN, duration: MEANT_MS });
 }
 
 /**
- * For what slides or changes under a hand, such as the end of a conversation. The answer is to be called whenever it has: a
- * decision that comes too soon afterwards was meant for what had stood there. A list of records needs no call:
- * `still-rows.ts` knows its moves by itself.
+ * A sum that is typed at once goes neither to the person who stands there now nor behind the last one's, and the Enter after it
+ * presses no button.
  */
-export function watchMoves(root: HTMLElement, signal: AbortSignal): () => void {
-  let movedAt = Number.NEGATIVE_INFINITY;
-  function judge(event: MouseEvent): void {
-    const control = event.target instanceof Element && event.target.closest("[data-requires-write]");
-    // A key's click has no place.
-    if (!control || !event.detail || !wasTooSoon(movedAt)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    showNotTaken(control);
-  }
-  root.addEventListener("click", judge, { capture: true, signal });
-  return () => {
-    movedAt = performance.now();
-  };
+function leaveField(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
+
+/** The press does nothing, and is seen to do nothing, if it was meant for what had stood at its place before. */
+export function refusePress(isMeantForFormer: (control: Element, press: MouseEvent) => boolean): void {
+  refuse(["mousedown", "click"], (event) => {
+    const press = event as MouseEvent;
+    const target = pressedPlace(press);
+    const control = target instanceof Element && target.closest(CONTROLS);
+    // A key's click has no place.
+    if (!control || !press.detail || !isMeantForFormer(control, press)) return false;
+    if (press.type === "click") showNotTaken(control);
+    // The first press of a double click may have put the caret where it is.
+    else if (press.detail === 1) leaveField();
+    return true;
+  });
+}
+
+const movedAt = new WeakMap<Element, number>();
+
+/**
+ * To be called whenever something has slid or changed under a hand that is no list of records, such as the end of a conversation. A
+ * decision there that comes too soon afterwards was meant for what had stood there.
+ */
+export function noteMoved(place: Element): void {
+  movedAt.set(place, performance.now());
+}
+
+refusePress((control) => {
+  let place = control.closest("[data-requires-write]") && control;
+  while (place && !wasTooSoon(movedAt.get(place) ?? Number.NEGATIVE_INFINITY)) place = place.parentElement;
+  return place !== null;
+});

@@ -18,7 +18,7 @@ export function paint(element: Element | null | undefined, content: Html): boole
   return true;
 }
 
-/** The same for plain text. An element is painted with one of the two or written by hand, never both. */
+/** `paint` for plain text. An element is painted with one of the two or written by hand, never both. */
 export function paintText(element: Element | null | undefined, text: string): boolean {
   const mark = `text:${text}`;
   if (!element || Reflect.get(element, PAINTED) === mark) return false;
@@ -27,13 +27,13 @@ export function paintText(element: Element | null | undefined, text: string): bo
   return true;
 }
 
-/** The same for a line that follows the typing. It is seen at each key, and heard only when it has news. */
+/** `paintText` for a line that follows the typing. It is seen at each key, and heard only when it has news. */
 export function paintStatus(line: Element | null | undefined, text: string, isNews = false): void {
   if (line) paintAttribute(line, "aria-live", isNews ? "polite" : "off");
   paintText(line, text);
 }
 
-/** The same for one attribute: what is written anew counts as changed, and may be read out again. */
+/** Leaves an attribute alone that is as it should be: what is written anew counts as changed, and may be read out again. */
 export function paintAttribute(element: Element, name: string, value: string): void {
   if (element.getAttribute(name) !== value) element.setAttribute(name, value);
 }

@@ -59,7 +59,7 @@ export interface DrawnItem {
   root: Drawn;
 }
 
-/** The items are parsed together, since a parser is slow to start. Each has one root. */
+/** The items are parsed together, since a parser is slow to start. Each has one root, and is a record. */
 export function drawItems(items: readonly { key: string; content: Html }[]): DrawnItem[] {
   if (!items.length) return [];
   const { children } = parse(items.map(({ content }) => content.markup).join(""));
@@ -68,6 +68,7 @@ export function drawItems(items: readonly { key: string; content: Html }[]): Dra
   return items.map(({ key, content: { markup } }, place) => {
     const root = children[place];
     if (root && !root.hasAttribute("data-key")) root.setAttribute("data-key", key);
+    root?.setAttribute("data-record", "");
     return { key, markup, root: describe(root ?? document.createTextNode("")) };
   });
 }

@@ -1,62 +1,43 @@
 /**
- * Lists that stand still while a hand is in them.
+ * Lists of records stand still while a hand is in them.
  *
  * Anna, a manager, aims at the pencil beside Boris's check of 400 ₽. Before she presses, Vera's check comes in above and would
- * push Boris's row down: Anna would correct Vera's sum. So while her pointer is in the list,
+ * push Boris's row down: Anna would correct Vera's sum. So
  *
- * - a new row waits, and a small line at the list's edge counts those that wait (`new-rows.ts`);
- * - a row that has left the list stays at its place, greyed;
- * - no rows change places.
+ * - while her pointer is in a list of records, none of them moves: a new one waits, and one that has left stays greyed;
+ * - what Anna does herself shows at once: what her press changes, and the records that this page has made;
+ * - all shows once her pointer leaves the list, she scrolls, or her hand has rested for some seconds.
  *
- * The list shows everything once the pointer leaves it, Anna scrolls, or her hand has rested for some seconds. `patch` and
- * `patchList` do all this by themselves, for every list whose rows can be pressed.
- *
- * What Anna has asked for shows at once: what her own press changes, and the records that this page has made (`noteOwnRecords`).
- *
- * A finger counts as being where it last came down, until it scrolls. Nobody knows where the next tap will be. So if rows have
- * moved in a list without a finger in it, a tap on them is refused for a moment (`hasJustMoved`).
+ * A record is what says so (`RECORD`), outside of forms. `patch` and `patchList` do all this by themselves. Where records move all the
+ * same, the one under the hand keeps its place on screen, and a press that comes too soon to have been meant for the record which
+ * it meets does nothing.
  */
 import { hand } from "./hands";
+import { findInSight } from "./in-sight";
 import { endTellingOfNew, tellOfNew } from "./new-rows";
-import { MEANT_MS, wasTooSoon } from "./not-taken";
+import { MEANT_MS, refusePress, wasTooSoon } from "./not-taken";
 import { PAINTED } from "./paint";
 import type { Drawn } from "./patch-drawn";
+import { RECORD } from "./row-name";
 
-/** A record's row or card, or the head above some. */
-const ROW = ":is([role=group], a, article, button, details, div, figure, h3, label, li, tr)[data-key]";
-const DECIDES = "[data-requires-write]";
-const PRESSES = ["click", "change", "submit", "keydown", "drop"];
 const CONTROLS = "a, button, input, label, select, summary, [role=button], [tabindex]";
-const CAN_BE_PRESSED = `${ROW}:is(${CONTROLS}), ${ROW} :is(${CONTROLS})`;
-/** What changes so soon after a press was changed by it: a folded group, or an entry that is stored on the device first. */
-const AT_ONCE_MS = 150;
-/** If the hand has not moved since its press, whatever changes within this time is taken for the answer to it. */
-const ASKED_MS = 2000;
-/** The same after a press that writes: on a slow line a new record takes that long, and must show when it comes. */
-const LATE_MS = 20_000;
-
+const CAN_BE_PRESSED = `${RECORD}:is(${CONTROLS}), ${RECORD} :is(${CONTROLS})`;
 /** Whoever rests for so long is away, or has seen what stands there. */
 const REST_MS = 10_000;
 
-interface Press {
-  at: number;
-  /** How long its answer may take. */
-  limit: number;
-  /** The row that was pressed. */
-  row?: Element | null | undefined;
-  /** The same row, if the press decides about it: approves or deletes it, say. */
-  decided?: Element | null | undefined;
+interface HeldList {
+  host: Element;
+  /** Paints what waits. */
+  show(): void;
+  isHeld(): boolean;
 }
 
-const NONE: Press = { at: 0, limit: 0 };
-let asked = NONE;
-/** The hosts whose lists are held, each with the paint that shows what waits. */
-const behind = new Map<Element, () => void>();
+/** By whoever holds them: a host that is painted, or a `StillList`. */
+const behind = new Map<object, HeldList>();
 let rest: ReturnType<typeof setTimeout> | undefined;
 let isReleasing = false;
-const fingers = matchMedia("(hover: none)");
-/** The last time that rows moved on a touch screen: when, in which lists, and the node after which they stand. */
-let moved: { at: number; lists: Element[]; place?: Node | undefined } = { at: Number.NEGATIVE_INFINITY, lists: [] };
+/** While a press is being answered that changes no record: a fold, a tab, a tick. */
+let isLooking = false;
 
 /** The ids in the server's answers to what this page has written, the latest last. */
 let own: string[] = [];
@@ -68,230 +49,255 @@ export function noteOwnRecords(reply: string): void {
   own = [...own, ...ids].slice(-OWN_KEPT);
 }
 
-const isOwn = ({ attributes }: Drawn) =>
-  (attributes.get("data-key") ?? "").split(/[^\w-]/).some((part) => part !== "" && own.includes(part));
-
+export const isOwn = (key: string) => key.split(/[^\w-]/).some((part) => part !== "" && own.includes(part));
 const since = (moment: number) => performance.now() - moment;
-const follows = (node: Node, place?: Node) =>
-  Boolean(place && place.compareDocumentPosition(node) & Node.DOCUMENT_POSITION_FOLLOWING);
 
-function isInList(host: Element, target: Element | undefined): boolean {
-  if (!target || !host.contains(target)) return false;
-  const row = target.closest(ROW);
-  // In the gap between two rows the pointer is on their parent.
-  return row ? host.contains(row) : target.querySelector(ROW) !== null;
-}
-
-/** The innermost element under the pointer that is still in the page. */
-function underHand(host: Element): Element | undefined {
-  if (hand.touched)
-    return hand.touched.find((target): target is Element => target instanceof Element && target.isConnected);
-  return host.matches(":hover") ? ([...host.querySelectorAll(":hover")].at(-1) ?? host) : undefined;
-}
+/** The innermost element that the hand has come to, as far as it is still in the page. */
+const underHand = () => hand.place.find((place): place is Element => place instanceof Element && place.isConnected);
 
 export function isUnderHand(host: Element): boolean {
-  return host.contains(underHand(host) ?? null);
+  return host.contains(underHand() ?? null);
 }
 
-/** Where the hand is, if it is in a list of the host's and can press something there. */
-function handIn(host: Element): Element | undefined {
-  if (isReleasing || since(hand.movedAt) > REST_MS) return undefined;
-  const under = underHand(host);
-  return isInList(host, under) && host.querySelector(CAN_BE_PRESSED) ? under : undefined;
+const isResting = () => hand.isOnKeys || since(hand.movedAt) >= REST_MS;
+
+/** Whether the hand is in a list of the host's and can press something there. */
+function isHandIn(host: Element): boolean {
+  const under = underHand();
+  if (isReleasing || isResting() || !under || !host.contains(under)) return false;
+  // In the gap between two records the pointer is on their parent.
+  const record = under.closest(RECORD) ?? under.querySelector(RECORD);
+  return record !== null && host.contains(record) && host.querySelector(CAN_BE_PRESSED) !== null;
 }
 
+/** Also the group that some records stand in. */
 function isRow({ node }: Drawn): boolean {
   return (
-    node instanceof Element && node.matches("[data-key]") && (node.matches(ROW) || node.querySelector(ROW) !== null)
+    node instanceof Element && node.matches("[data-key]") && (node.matches(RECORD) || !!node.querySelector(RECORD))
   );
 }
 
-/** Whether rows leave, come or change places. */
-function moves(before: readonly Drawn[], after: readonly Drawn[]): boolean {
-  const [rows = [], next = []] = [before, after].map((siblings) => siblings.filter(isRow).map(({ key }) => key));
-  if (!rows.length || rows.join() === next.join()) return false;
-  if (asked.decided) return true;
-  // Not a move: another list is shown, or a new record has got its id from the server.
-  const isReplaced = rows.length === next.length && rows.every((key, at) => key === next[at] || !next.includes(key));
-  return !isReplaced && rows.some((key) => next.includes(key));
+type Change = "none" | "other" | "moved";
+
+const keysOf = (siblings: readonly Drawn[]) => siblings.map(({ key }) => key);
+
+/** What becomes of the records among the siblings. */
+function changeOf(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): Change {
+  if (keysOf(before).join() === keysOf(after).join() || parent.closest("form, [role=form]")) return "none";
+  const [rows = [], next = []] = [before, after].map((siblings) => keysOf(siblings.filter(isRow)));
+  if (rows.join() === next.join()) return "other";
+  // Where only one stands, the next takes the place of the one that was read. One's own shows all the same.
+  if (rows.length === 1 && next.length === 1 && !next.every(isOwn)) return "moved";
+  // A message that has got its number, say, has kept its place.
+  const isInPlace = rows.length === next.length && rows.every((key, at) => key === next[at] || !next.includes(key));
+  return !isInPlace && rows.some((key) => next.includes(key)) ? "moved" : "other";
 }
 
-function isAnswer(parent: Element): boolean {
-  const { at, limit, row, decided } = asked;
-  if (since(at) >= limit) return false;
-  // Inside the pressed row everything may change: nobody else's sum can come under the hand.
-  if (row?.contains(parent)) return true;
-  // A hand that has moved since aims at something else. One that still rests on the row may press it again.
-  const isResting = hand.movedAt < at && !parent.contains(row ?? null);
-  return !decided && (since(at) < AT_ONCE_MS || isResting);
+interface Keyed {
+  key: string;
 }
 
-function gone(drawn: Drawn): Drawn {
-  return { ...drawn, attributes: new Map([...drawn.attributes, ["inert", ""], ["data-gone", ""]]) };
+interface Choice<Item> {
+  /** What stays of one that has left. */
+  left(item: Item): Item | undefined;
+  /** Whether a new one may come already. */
+  comes(item: Item, isLast: boolean): boolean;
 }
 
-/** The siblings as they are to be drawn while the hand is there. */
-function holdRows(
-  place: Element,
-  parent: Element,
-  before: readonly Drawn[],
-  after: readonly Drawn[],
-): readonly Drawn[] {
-  const known = new Set(before.map(({ key }) => key));
-  // In the list under the hand a new row may show at the end, where it moves no other. In other lists it waits.
-  const last = parent.contains(place)
-    ? after.findLastIndex((drawn) => isRow(drawn) && known.has(drawn.key))
-    : after.length;
-  const left = [...after];
-  const held: Drawn[] = [];
-  for (const old of before) {
-    const place = left.findIndex(({ key }) => key === old.key);
-    const [same] = place < 0 ? [] : left.splice(place, 1);
-    if (same ?? isRow(old)) held.push(same ?? gone(old));
-  }
-  for (const fresh of left) {
-    const place = after.indexOf(fresh);
-    if (isRow(fresh) && place < last && !isOwn(fresh)) continue;
-    const neighbour = after.slice(0, place).findLast((drawn) => held.includes(drawn));
-    // If all the old rows have left, the new ones stand below their greyed places.
-    const start = isRow(fresh) && last < 0 ? held.length : 0;
-    held.splice(neighbour ? held.indexOf(neighbour) + 1 : start, 0, fresh);
+/** The items as they are to be drawn while the hand is there: the old ones at their places. */
+export function holdPlaces<Item extends Keyed>(
+  before: readonly Item[],
+  after: readonly Item[],
+  { left, comes }: Choice<Item>,
+): Item[] {
+  const fresh = [...after];
+  const held = before.flatMap((old) => {
+    const place = fresh.findIndex(({ key }) => key === old.key);
+    return (place < 0 ? left(old) : fresh.splice(place, 1)[0]) ?? [];
+  });
+  const last = after.findLastIndex((item) => held.includes(item));
+  for (const item of fresh) {
+    const place = after.indexOf(item);
+    if (!comes(item, place > last)) continue;
+    const neighbour = after.slice(0, place).findLast((each) => held.includes(each));
+    // If all the old ones have left, the new ones stand below their greyed places.
+    const start = last < 0 ? held.length : 0;
+    held.splice(neighbour ? held.indexOf(neighbour) + 1 : start, 0, item);
   }
   return held;
 }
 
-/** While a finger scrolls, greyed rows go. The row after them stays where it is on screen, or it would slip past unread. */
-function keepPlace(paint: () => void): void {
-  const rows = [...document.querySelectorAll(ROW)]
-    .map((row) => ({ row, box: row.getBoundingClientRect() }))
-    .filter(({ box }) => box.bottom > 0);
-  paint();
-  const gone = rows.findIndex(({ row }) => !row.isConnected);
-  const next = gone < 0 ? undefined : rows.slice(gone).find(({ row }) => row.isConnected);
-  if (next) scrollBy({ top: next.row.getBoundingClientRect().top - next.box.top, behavior: "instant" });
-}
+const gone = (drawn: Drawn): Drawn => ({
+  ...drawn,
+  attributes: new Map([...drawn.attributes, ["inert", ""], ["data-gone", ""]]),
+});
 
 /** Paints without holding any row. */
 export function showAsIs(paint: () => void): void {
   isReleasing = true;
   try {
-    if (hand.isScrolling) keepPlace(paint);
-    else paint();
+    paint();
   } finally {
     isReleasing = false;
   }
 }
 
-function release(host: Element): void {
-  const show = behind.get(host);
-  behind.delete(host);
-  endTellingOfNew(host);
-  // Another script may have painted something else there.
-  if (show && !Reflect.has(host, PAINTED)) showAsIs(show);
+/** The list shows what waits as soon as it is held no more. `news` says how many new records do. */
+export function showLater(holder: object, list: HeldList, news: number, place = list.host): void {
+  behind.set(holder, list);
+  if (news > 0) tellOfNew(place, news);
+  else endTellingOfNew(list.host);
+  awaitRest();
 }
 
-function awaitRest(): void {
+export function showsAll(holder: object): void {
+  const list = behind.get(holder);
+  if (list && behind.delete(holder)) endTellingOfNew(list.host);
+  if (behind.size > 0) return;
   clearTimeout(rest);
-  if (behind.size > 0)
-    rest = setTimeout(
-      () => (since(hand.movedAt) < REST_MS ? awaitRest() : releaseAll()),
-      REST_MS - since(hand.movedAt),
-    );
+  rest = undefined;
 }
 
-function releaseAll(): void {
-  for (const host of behind.keys()) release(host);
+function release(isOver: (list: HeldList) => boolean): void {
+  for (const [holder, list] of behind) {
+    if (!isOver(list)) continue;
+    showsAll(holder);
+    // Another script may have painted something else there.
+    if (!Reflect.has(list.host, PAINTED)) showAsIs(list.show);
+  }
+}
+const releaseAll = () => release(() => true);
+const releaseLeft = () => release((list) => !list.isHeld());
+
+/** However often the lists are painted meanwhile. */
+function awaitRest(): void {
+  if (rest !== undefined || behind.size === 0) return;
+  const left = REST_MS - since(hand.movedAt);
+  const end = () => {
+    rest = undefined;
+    if (isResting()) releaseAll();
+    else awaitRest();
+  };
+  rest = setTimeout(end, left > 0 ? left : REST_MS);
 }
 
-function noteMove(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): readonly Drawn[] {
-  // Whoever scrolls will look before the next tap: none needs to be refused.
-  if (!fingers.matches || hand.isScrolling || !moves(before, after)) return after;
-  let steady = 0;
-  while (steady < before.length && before[steady]?.key === after[steady]?.key) steady++;
-  const place = before[steady - 1]?.node ?? parent;
-  // One paint may move several lists.
-  const isRecent = since(moved.at) < MEANT_MS;
-  const isBelow = isRecent && follows(place, moved.place);
-  const lists = isRecent ? [...moved.lists, parent] : [parent];
-  const move = { at: performance.now(), lists, place: isBelow ? moved.place : place };
-  moved = move;
+interface Move {
+  at: number;
+  /** Where the records stood before. */
+  boxes: ReadonlyMap<Element, DOMRect>;
+  /** What lies under the hand, and the records from there on, with their places on screen. */
+  seen: ReadonlyMap<Element, DOMRect>;
+}
+
+let lastMoves: Move[] = [];
+
+/** To measure a card that the browser has not laid out, far below the window, would lay it out. */
+const isLaidOut = (record: Element) => record.checkVisibility?.({ contentVisibilityAuto: true }) ?? true;
+
+function noteMove(): Move {
+  const records = findInSight<Element>(RECORD).filter(isLaidOut);
+  const boxes = new Map(records.map((record) => [record, record.getBoundingClientRect()]));
+  const under = isResting() ? undefined : underHand();
+  const record = under?.closest(RECORD);
+  const next = record ? [...boxes].slice(records.indexOf(record)) : [];
+  const seen = new Map(under && [[under, under.getBoundingClientRect()], ...next]);
+  const move = { at: performance.now(), boxes, seen };
+  // Whoever scrolls will look before the next tap.
+  if (!hand.isScrolling) lastMoves = [...lastMoves.filter(({ at }) => since(at) < 2 * MEANT_MS), move];
   // The time for reading begins when the rows are on screen.
   requestAnimationFrame(() => setTimeout(() => (move.at = performance.now())));
-  return after;
+  return move;
 }
 
-/** Whether the control's row has moved so recently that nobody can have read it yet. */
-export function hasJustMoved(control: Element): boolean {
-  const row = control.closest(ROW);
-  if (!row || !wasTooSoon(moved.at) || !follows(row, moved.place)) return false;
-  // A button that approves or deletes is refused also where a list above it has grown. Others are not: a photographer opens
-  // the next check right below the list that the last one has just joined.
-  return control.closest(DECIDES) !== null || moved.lists.some((list) => list.contains(row));
+const canScroll = (part: Element) =>
+  part === document.documentElement || /auto|scroll/.test(getComputedStyle(part).overflowY);
+
+const isOnScreen = ({ top, bottom }: DOMRect) => bottom > 0 && top < innerHeight;
+
+/** What lies under the hand stays where it was on screen. If it has gone, or was scrolled away, the next record does. */
+function keepPlace({ seen }: Move): void {
+  const [place, box] = [...seen].find(([element, was]) => element.isConnected && isOnScreen(was)) ?? [];
+  const moved = () => (place?.getBoundingClientRect().top ?? 0) - (box?.top ?? 0);
+  if (!place || place.closest("dialog") || !moved()) return;
+  for (let part = place.parentElement; part && moved(); part = part.parentElement) {
+    if (part.scrollHeight <= part.clientHeight || !canScroll(part)) continue;
+    const [before, { scrollTop }] = [moved(), part];
+    part.scrollBy({ top: before, behavior: "instant" });
+    // A column that stays in sight does not move with the page.
+    if (moved() === before) part.scrollTop = scrollTop;
+  }
+  // The browser tells of it late. By then the live refresh would have put the page back to where it was.
+  document.dispatchEvent(new Event("scroll"));
 }
+
+// Another record stood at the place of the press so recently that the press was meant for that one.
+refusePress((control, { clientX, clientY }) => {
+  const record = control.closest(RECORD);
+  const isAt = (box?: DOMRect) =>
+    box && clientX >= box.left && clientX < box.right && clientY >= box.top && clientY < box.bottom;
+  const isOther = (other: Element) => !other.contains(record) && !record?.contains(other);
+  return lastMoves.some(
+    ({ at, boxes }) =>
+      record &&
+      wasTooSoon(at) &&
+      !isAt(boxes.get(record)) &&
+      [...boxes].some(([other, box]) => isAt(box) && isOther(other)),
+  );
+});
 
 /** Answers the siblings as they are to be drawn. */
 export type Hold = (parent: Element, before: readonly Drawn[], after: readonly Drawn[]) => readonly Drawn[];
 
 /** Paints the host, and once more with all that has waited when the hand has left. */
 export function paintStill(host: Element, paint: (hold?: Hold) => void, show: () => void): boolean {
-  const held = handIn(host);
-  const wasBehind = behind.delete(host);
-  if (!held) {
-    if (wasBehind) endTellingOfNew(host);
-    paint(noteMove);
-    return true;
-  }
-  let hasAnswered = false;
-  let news: { parent: Element; waiting: number } | undefined;
+  const isHeld = !isLooking && isHandIn(host);
+  let move: Move | undefined;
+  let waits = false;
+  let news: { place: Element; count: number } | undefined;
   paint((parent, before, after) => {
-    if (!moves(before, after)) return after;
-    if (isAnswer(parent)) {
-      hasAnswered = true;
-      return noteMove(parent, before, after);
-    }
-    behind.set(host, show);
-    const shown = holdRows(held, parent, before, after);
-    const waiting = after.filter((drawn) => isRow(drawn) && !shown.includes(drawn)).length;
-    if (waiting) news = { parent, waiting };
+    const change = isLooking ? "none" : changeOf(parent, before, after);
+    // A question that comes into a card moves all cards below, wherever the hand is: it may be on its way to one of them.
+    const mayMove = change === "other" && (parent.closest(RECORD) ?? underHand()?.closest(RECORD));
+    if (change === "moved" || mayMove) move ??= noteMove();
+    if (!isHeld || change !== "moved") return after;
+    waits = true;
+    const shown = holdPlaces(before, after, {
+      left: (old) => (isRow(old) ? gone(old) : undefined),
+      comes: (fresh, isLast) =>
+        !isRow(fresh) || (isLast && isUnderHand(parent)) || isOwn(fresh.attributes.get("data-key") ?? ""),
+    });
+    const count = after.filter((drawn) => isRow(drawn) && !shown.includes(drawn)).length;
+    if (count) news = { place: parent, count };
     return shown;
   });
-  if (news) tellOfNew(news.parent, news.waiting);
-  else if (wasBehind) endTellingOfNew(host);
-  if (hasAnswered && since(asked.at) > ASKED_MS) asked = NONE;
-  awaitRest();
-  return !behind.has(host);
+  if (move) keepPlace(move);
+  if (waits) showLater(host, { host, show, isHeld: () => isHandIn(host) }, news?.count ?? 0, news?.place);
+  else showsAll(host);
+  return !waits;
 }
 
-const leave = (targetIn: (host: Element) => Element | undefined) => {
-  for (const host of behind.keys()) if (!isInList(host, targetIn(host))) release(host);
-};
+// A finger's own moves end with its click. Rows that moved in between would bring another one under that click.
+addEventListener("pointermove", ({ pointerType }) => pointerType === "touch" || releaseLeft(), true);
+addEventListener("click", () => setTimeout(releaseLeft), true);
+addEventListener("focusout", () => setTimeout(releaseLeft), true);
+document.documentElement.addEventListener("pointerleave", () => setTimeout(releaseLeft));
 addEventListener(
-  "pointerover",
-  // A finger's `pointerover` comes before its click. Rows that moved in between would bring another one under that click.
-  ({ target, pointerType }) => pointerType === "touch" || leave(() => target as Element),
-  true,
+  "wheel",
+  () => {
+    releaseAll();
+    // Whoever scrolls will look before the next press.
+    lastMoves = [];
+  },
+  { capture: true, passive: true },
 );
-addEventListener("click", () => hand.touched && setTimeout(() => leave(underHand)), true);
-// After each tap the browser reports that the finger has left the page.
-document.documentElement.addEventListener("pointerleave", () => hand.touched || releaseAll());
-for (const type of PRESSES)
+addEventListener("pointercancel", releaseAll, true);
+for (const type of ["click", "change"])
   addEventListener(
     type,
-    (event) => {
-      const target = event.target instanceof Element ? event.target : document.body;
-      const row = target.closest(ROW);
-      // A greyed row lets the click through to what lies beneath. That click asks for nothing.
-      if (type === "click" && !row && !target.closest(CONTROLS)) return;
-      const writes = type === "submit" || type === "drop" || target.closest(CONTROLS)?.matches(DECIDES);
-      asked = {
-        at: performance.now(),
-        limit: writes ? LATE_MS : ASKED_MS,
-        row: type === "drop" ? undefined : row,
-        // A dropped row was moved, not decided about.
-        decided: type !== "drop" && target.closest(DECIDES) ? row : undefined,
-      };
+    ({ target }) => {
+      const control = target instanceof Element && target.closest(CONTROLS);
+      isLooking = control instanceof Element && !control.matches("[data-requires-write]");
+      setTimeout(() => (isLooking = false));
     },
     true,
   );
-addEventListener("wheel", releaseAll, { capture: true, passive: true });
-addEventListener("pointercancel", releaseAll, true);

@@ -20,6 +20,10 @@ export const DELIVERY_STATES: Readonly<Record<string, string>> = {
 export const NOBODYS_CHECK =
   "Этот чек некому записать. Если знаешь, кто его пробил, внеси его кнопкой «Внести чек», а этот отклони.";
 
+/** Said beside a delivery without an employee, which only waits to be closed. */
+export const NOBODYS_DELIVERY =
+  "Внеси чек на того, кто его пробил: кнопка «Внести чек». Потом нажми «Закрыть событие».";
+
 export function parseDeliveryItem(item: Record<string, unknown>): CheckDeliveryItem {
   return {
     id: asNumber(item.id),

@@ -25,7 +25,7 @@ export function comparedMonths(month: string, today: string): ComparedPeriods | 
   };
 }
 
-/** The same of any period: one that is no month is set against as many days before it. */
+/** `comparedMonths` of any period: one that is no month is set against as many days before it. */
 export function comparedPeriods({ from, to }: Period, today: string): ComparedPeriods | null {
   const month = from.slice(0, 7);
   if (from === `${month}-01` && to === payrollRange(month, "month").to) return comparedMonths(month, today);

@@ -1,4 +1,5 @@
 import type { PaidStatus, PayrollRow } from "../../contracts/payroll";
+import { formatDaysOfMonth } from "./dates";
 
 /** A row of the payroll, or what a payslip knows of its month. */
 type PaidRow = Pick<PayrollRow, "payout" | "paid"> &
@@ -28,4 +29,10 @@ export function overpaidOf(row: PaidRow): number {
 export function paidStatusOf(paid: number, takenOff: number, left: number): PaidStatus {
   if (left > 0) return paid > 0 ? "partial" : "unpaid";
   return paid + takenOff > 0 ? "paid" : "unpaid";
+}
+
+/** The period's days whose pay is in no sum yet. */
+export function leftOutText(openDates: readonly string[]): string {
+  const days = formatDaysOfMonth(openDates);
+  return openDates.length === 1 ? `Без незакрытого дня: ${days}` : `Без незакрытых дней: ${days}`;
 }

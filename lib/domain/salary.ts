@@ -6,6 +6,8 @@ import { FIRST_DAY_LEVEL } from "./workday-row";
 const USUAL_BOUNDS = [6000, 12000] as const;
 const SENIOR_BOUNDS = [7000, 12000] as const;
 const REFERRAL_SHARE = 0.05;
+/** As it stands beside the money. */
+export const REFERRAL_PERCENT = `${Math.round(REFERRAL_SHARE * 1000) / 10}%`;
 const MINUTES_PER_DAY = 24 * 60;
 
 /** In use until the city's rates are read, and for every level that they lack. */
@@ -32,7 +34,7 @@ export const SALARY_RATES_FALLBACK: SalaryRates = {
 };
 
 /** The bracket chooses one rate for the whole takings; a bound itself belongs to the higher bracket. */
-function salaryRate(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
+export function salaryRate(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
   const tiers = rates.tiers[level] ?? SALARY_RATES_FALLBACK.tiers[level] ?? [];
   const [lower, upper] = rates.bounds[level] ?? SALARY_RATES_FALLBACK.bounds[level] ?? USUAL_BOUNDS;
   const bracket = takings < lower ? 0 : takings < upper ? 1 : 2;

@@ -74,7 +74,7 @@ export function accepted({ response, reply }: Answer, fallback: string): Reply {
   return reply;
 }
 
-/** The same for a read that may be answered without `ok`. */
+/** `accepted` for a read that may be answered without `ok`. */
 export function acceptedRead({ response, reply }: Answer, fallback: string): Reply {
   if (!response.ok || isRefusedRead(reply)) throw new Error(reply.error || fallback);
   return reply;

@@ -8,9 +8,9 @@
  */
 import type { Host } from "../../contracts/host";
 import { waitAtMost } from "../async";
-import { noteWaited } from "../net/waited-writes";
+import { AT_ONCE_MS, noteWaited } from "../net/waited-writes";
 import { asRecord, asText } from "../parse";
-import { type FollowedWrite, followWrite } from "./follow";
+import { type FollowedWrite, followWrite, presentWrites, type WriteFilter } from "./follow";
 import type { Outcome } from "./outcome";
 
 const PATIENCE_MS = 10_000;
@@ -46,6 +46,17 @@ export async function endingOf(
   patienceMs = PATIENCE_MS,
 ): Promise<FollowedWrite | undefined> {
   return (await lookFor(host, key, patienceMs)) ?? lookFor(host, key, LAST_LOOK_MS, true);
+}
+
+/**
+ * For what has to stand on a record as this person's own changes leave it: its next change, or a form that is filled from the
+ * server. False where one of them has to wait for the network.
+ */
+export async function areSettled(host: Pick<Host, "signal">, filter: WriteFilter): Promise<boolean> {
+  const own = globalThis.TarkelPWA && (await waitAtMost(presentWrites(host, filter), AT_ONCE_MS));
+  const waiting = own?.filter(({ state }) => state === "waiting") ?? [];
+  const endings = await Promise.all(waiting.map(({ key }) => endingOf(host, key, AT_ONCE_MS)));
+  return endings.every(Boolean);
 }
 
 export async function answerTo(

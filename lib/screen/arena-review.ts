@@ -6,8 +6,9 @@
  */
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
-import { closest, ignoreOpeningPress } from "../dom/dom";
+import { closest } from "../dom/dom";
 import { type HtmlValue, html } from "../dom/html";
+import { ignoreOpeningPress } from "../dom/opening-press";
 import { paint } from "../dom/paint";
 import { actorRefOf } from "../domain/identity";
 import { withFreeHands } from "./free-hands";

@@ -34,6 +34,11 @@ export function beginCorrection(id: string, amount: number): Correction {
   };
 }
 
+/** The cabinet shows it beside the check, and an unkind word can't be taken back. */
+export function readByPhotographer(name: string): string {
+  return name.trim() && `Причину прочитает ${name.trim()}.`;
+}
+
 /** So much more is rather a digit too many, or the new sum typed behind the old one. */
 const UNUSUAL_RISE = 10;
 

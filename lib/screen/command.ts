@@ -63,7 +63,7 @@ export interface Write {
   proves?(reply: Reply): boolean;
   /** Makes it an offline command: it goes through the outbox also when online, and comes back as "queued". */
   offline?: OfflineCommandOptions;
-  /** The same through another of the outbox's enqueues, which gets the body with its key. */
+  /** As `offline`, through another of the outbox's enqueues, which gets the body with its key. */
   enqueue?(body: Body, key: string): Promise<unknown>;
   /** Sent directly, and handed to this enqueue only when no answer comes. */
   enqueueUnanswered?(body: Body, key: string): Promise<unknown>;

@@ -34,7 +34,7 @@ export type FollowedWrite = State & {
 };
 
 /** All that is named must fit. */
-interface WriteFilter {
+export interface WriteFilter {
   key?: string;
   /** The address or its beginning: "/api/tasks". */
   path?: string;
@@ -52,7 +52,7 @@ const OUTBOX_CHANGES = [
   "tarkel:hiring-outbox-changed",
 ] as const;
 
-const keyOf = (body: WriteBody) => asText(body.clientKey ?? body.client_key);
+export const writeKeyOf = (body: WriteBody) => asText(body.clientKey ?? body.client_key);
 const hasEnded = (write: State | undefined) => write?.state === "confirmed" || write?.state === "removed";
 
 function fits(filter: WriteFilter, write: Pick<Known, "key" | "path" | "body">): boolean {
@@ -76,7 +76,7 @@ function stateOf(entry: OutboxEntry): State {
 }
 
 function writesOf({ pending, confirmed }: ActionsSnapshot): Known[] {
-  const facts = (path: string, body: WriteBody, order: number) => ({ key: keyOf(body), path, body, order });
+  const facts = (path: string, body: WriteBody, order: number) => ({ key: writeKeyOf(body), path, body, order });
   return [
     ...pending.map((entry) => ({
       ...stateOf(entry),

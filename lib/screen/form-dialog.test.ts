@@ -329,3 +329,27 @@ test("what a colleague has changed stands beside one's own, also where a receipt
   element.querySelector<HTMLElement>("[data-take-theirs]")?.click();
   expect([amount.value, lines(), dialog.isDirty()]).toEqual(["1650", [], false]);
 });
+
+test.each([
+  { ending: "the colleague's sum is taken", isOver: true },
+  { ending: "the typed sum is given up", isOver: true },
+  { ending: "the screen closes the form over the typed sum", isOver: false },
+  { ending: "the typed sum is given up, and something else waits behind its save", isOver: false },
+])("a refused save leaves the queue once its person has decided: $ending", async ({ ending, isOver }) => {
+  const entries = [{ status: "failed", body: { clientKey: "refused" } }];
+  const behind = ending.includes("behind") ? [{ status: "pending", body: { clientKey: "another" } }] : [];
+  const queuedEntries = vi.fn(async () => entries);
+  const discardRejected = vi.fn();
+  vi.stubGlobal("TarkelPWA", { queuedEntries, discardRejected, chainedTo: () => behind, actingRef: () => "" });
+  const fill = () => Object.assign(document.querySelector("dialog [name=amount]") ?? {}, { value: "1600" });
+  const { dialog, element, amount, host } = setUp({ fill });
+  await userEvent.fill(amount, "1 700");
+  dialog.meet({ subject: "Анна", key: "refused" });
+  host.confirm.mockResolvedValue(true);
+  if (ending.includes("taken")) await userEvent.fill(amount, "1600");
+  if (ending.includes("screen")) dialog.close();
+  else await page.getByText("Отмена").click();
+  await expect.poll(() => element.open).toBe(false);
+  await sleep(20);
+  expect(discardRejected.mock.calls).toEqual(isOver ? [entries] : []);
+});

@@ -28,6 +28,8 @@
  * It stays open while it sends, closes when the write went through, and asks before typed input is thrown away: by the
  * person, by another address or by a reload.
  */
+import { warnOnFailure } from "../async";
+import { WORK_DONE } from "../dom/hold-place";
 import { AT_ONCE_MS } from "../net/waited-writes";
 import { answerTo } from "./answer";
 import { createForm, type Form, type FormHost, type FormOptions, type Submission } from "./form";
@@ -36,6 +38,7 @@ import { isAsking } from "./kept-dialogs";
 import { keepTexts, type Texts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
 import type { Accepted, Failed, Outcome, Queued } from "./outcome";
+import { dropRefused } from "./refused-writes";
 import type { Change } from "./theirs";
 
 const RECALLED = "Вернулся текст, который не был сохранён. Проверь остальные поля";
@@ -43,9 +46,13 @@ const RECALLED = "Вернулся текст, который не был сох
 /** The record as a colleague has left it: `fill` shows it, and the next save is about it. */
 export interface PresentSubject<Subject> extends Change {
   subject: Subject;
+  /** Of the refused write that the form shows again, where an earlier opening has made it. */
+  key?: string;
 }
 
 interface RefusedSave<Subject> extends Change {
+  /** As in `PresentSubject`. Without it the write stays in the queue. */
+  key?: string;
   before: Subject;
   /** Writes what was typed into the fields. */
   type(): void;
@@ -74,6 +81,8 @@ export interface FormDialogOptions<Subject, Values>
    * late read fills the fields, call `markClean` after it.
    */
   keptAs?(subject: Subject): string | undefined;
+  /** Such texts are back in the fields. */
+  recalled?(): unknown;
   /** The person may close it while it sends; a failure then comes as a toast. */
   closesWhileSending?: boolean;
   /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
@@ -83,8 +92,6 @@ export interface FormDialogOptions<Subject, Values>
    * without one: the record is on the device, and what is typed next is another.
    */
   adds?(subject: Subject): boolean;
-  /** It closes after a refusal with nothing left in it but what the server holds: the refused write is over, too. */
-  settled?(subject: Subject): void;
 }
 
 /** What one press has sent, and of what the form was. */
@@ -100,9 +107,9 @@ export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "me
   open(subject: Subject): boolean;
   /** The open dialog shows another version of its record, and what was typed is gone. */
   refill(subject: Subject): void;
-  /** The same beside what is typed, as `present` does: for a queued write that is refused, say. */
+  /** Shows the record beside what is typed, as `present` does: for a queued write that is refused, say. */
   meet(present: PresentSubject<Subject>): string;
-  /** The same with the words of the refusal, also where the record is gone. */
+  /** As `meet`, with the words of the refusal, also where the record is gone. No words where the dialog says them elsewhere. */
   refuse(message: string, found?: PresentSubject<Subject> | "gone"): void;
   /** A save that was refused after the form had closed: its text comes back over what it stood on, and meets the record. */
   resume(save: RefusedSave<Subject>): void;
@@ -124,8 +131,10 @@ export function createFormDialog<Subject = void, Values = unknown>(
   const { guard } = options;
   const typed = keepTexts(element, host.signal);
   let shown: { subject: Subject } | undefined;
-  /** A colleague's values stand beside what was typed, and nothing was saved since. */
-  let isFaced = false;
+  /** The keys of the queued writes whose values stand in the form. */
+  const queued = new Set<string>();
+  /** The person has been told that a save was refused, and has saved nothing since. */
+  let isRefused = false;
 
   function subject(): Subject {
     if (!shown) throw new Error(`The dialog #${dialog.id} was submitted while closed`);
@@ -150,7 +159,10 @@ export function createFormDialog<Subject = void, Values = unknown>(
       return found && found !== "gone" ? shownIn(found) : found;
     },
     done(outcome, { values: { values, subject, isNew, texts }, isLate }) {
-      isFaced = false;
+      if (!isLate) {
+        isRefused = false;
+        for (const key of outcome.kind === "queued" ? (outcome.keys ?? [outcome.key]) : []) queued.add(key);
+      }
       const staysOpen = !isNew && options.staysOpen?.(outcome);
       if (!isLate && !staysOpen) modal.close();
       else if (!isLate) typed.settle(texts);
@@ -161,6 +173,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
   /** While the write waits for an answer nothing has left yet: closing the form would lose what is typed. */
   const isLeaving = () => form.isSending() && !isAsking();
   const isChanged = () => form.isDirty() || (guard ? guard() : false);
+  const wouldAsk = () => guard !== false && isChanged();
   const isLocked = () => isLeaving() && !options.closesWhileSending;
   /** Whoever asks a question hears the answer first: then there may be nothing to send. */
   const preparation = () => (isLocked() ? form.preparation() : undefined);
@@ -168,15 +181,21 @@ export function createFormDialog<Subject = void, Values = unknown>(
     ...options,
     isLocked,
     preparation,
-    isDirty: () => guard !== false && !isLeaving() && !options.isKept?.() && isChanged(),
+    isDirty: () => !isLeaving() && !options.isKept?.() && wouldAsk(),
     closed() {
-      if (shown && isFaced && !isChanged()) options.settled?.(shown.subject);
+      // The person has taken what the server holds, or given up what was typed.
+      if (isRefused && queued.size && (!wouldAsk() || dialog.returnValue !== WORK_DONE)) dropQueued();
       shown = undefined;
       form.begin();
       typed.end();
       options.closed?.();
     },
   });
+
+  function dropQueued(): void {
+    const keys = new Set(queued);
+    warnOnFailure("[forms] a refused write stays in the queue", () => dropRefused(keys));
+  }
 
   const fill = (next: Subject) => {
     shown = { subject: next };
@@ -185,11 +204,12 @@ export function createFormDialog<Subject = void, Values = unknown>(
     form.markClean();
   };
 
-  function shownIn({ subject, ...change }: PresentSubject<Subject>) {
+  function shownIn({ subject, key, ...change }: PresentSubject<Subject>) {
     const show = () => {
       fill(subject);
       typed.settle(typed.texts());
-      isFaced = true;
+      isRefused = true;
+      if (key) queued.add(key);
     };
     return { show, ...change };
   }
@@ -201,7 +221,9 @@ export function createFormDialog<Subject = void, Values = unknown>(
 
   /** The fields show the record: what was typed over it when the page was lost comes back. */
   async function recall(): Promise<void> {
-    if (await typed.begin(record())) host.toast(RECALLED, "info");
+    if (!(await typed.begin(record()))) return;
+    host.toast(RECALLED, "info");
+    options.recalled?.();
   }
 
   return {
@@ -216,7 +238,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     open(next) {
       if (isLocked()) return false;
-      isFaced = false;
+      isRefused = false;
+      queued.clear();
       fill(next);
       form.begin();
       modal.open();
@@ -225,11 +248,14 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     refill: (next) => shown && fill(next),
     meet: (present) => (shown ? form.meet(shownIn(present)) : ""),
-    refuse: (message, found) => form.refuse(message, found && found !== "gone" ? shownIn(found) : found),
-    resume({ before, type, now, ...change }) {
+    refuse(message, found) {
+      isRefused = true;
+      form.refuse(message, found && found !== "gone" ? shownIn(found) : found);
+    },
+    resume({ before, type, now, ...present }) {
       fill(before);
       type();
-      form.meet(shownIn({ subject: now, ...change }));
+      form.meet(shownIn({ subject: now, ...present }));
       host.toast(RECALLED, "info");
     },
     finish() {

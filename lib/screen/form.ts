@@ -86,7 +86,7 @@ export interface Form {
   showProblem(message: string, fieldName?: string): void;
   /** As `present` does, for a refusal that comes later, such as a queued write's. Answers the field to look at first. */
   meet(present: Present): string;
-  /** The same with the words of that refusal, also where the record is gone. */
+  /** As `meet`, with the words of the refusal, also where the record is gone. */
   refuse(message: string, found?: Present | "gone"): void;
 }
 
@@ -272,8 +272,10 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   function refuse(message: string, found?: Present | "gone"): void {
+    // The form took what it had sent for saved.
+    if (!found || found === "gone") clean = "";
     const [said, place]: [string, string?] = found === "gone" ? [GONE] : found ? met(message, found) : [message];
-    tell(turn, said, place);
+    if (said || place) tell(turn, said, place);
   }
 
   function onSubmit(event: Event): void {

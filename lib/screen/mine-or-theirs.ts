@@ -103,7 +103,7 @@ export async function saveRow<Values extends object>(
   return saveRow(host, { mine: next, seen: theirs, whose }, say, send);
 }
 
-/** The same for one text. */
+/** `saveRow` for one text. */
 export function saveField(
   host: Pick<Host, "confirm">,
   name: string,

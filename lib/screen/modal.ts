@@ -6,8 +6,9 @@
  *   modal.open();
  */
 import type { Host } from "../../contracts/host";
-import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
+import { closest, onBackdropClick } from "../dom/dom";
 import { holdPlace, WORK_DONE } from "../dom/hold-place";
+import { ignoreOpeningPress } from "../dom/opening-press";
 import type { Form } from "./form";
 import { hearOfAddresses } from "./kept-dialogs";
 import { askBeforeUnload, type UnloadHost } from "./unload";

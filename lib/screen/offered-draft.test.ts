@@ -1,19 +1,39 @@
 import { expect, onTestFinished, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { sleep } from "../async";
 import { offerDraft } from "./offered-draft";
 
-test("a press into what was typed over an offered draft puts the caret there, and the next key replaces nothing", async () => {
-  const name = Object.assign(document.createElement("input"), { value: "Заменить батарейки" });
-  document.body.append(name);
-  onTestFinished(() => name.remove());
+const NAME = "Анна";
+const PHONE = "111";
+
+test.each<[string, (name: HTMLElement, phone: HTMLElement) => Promise<unknown>, string[]]>([
+  ["types another name at once begins anew", () => userEvent.keyboard("Лев"), ["Лев", ""]],
+  [
+    "presses there first puts the caret there",
+    async (name) => {
+      await userEvent.click(name);
+      await userEvent.keyboard("{End} В.");
+    },
+    ["Анна В.", PHONE],
+  ],
+  [
+    "has typed another number first keeps that",
+    async (_name, phone) => {
+      await userEvent.fill(phone, "222");
+      await userEvent.keyboard("{Shift>}{Tab}{/Shift}Лев");
+    },
+    ["Лев", "222"],
+  ],
+])("over a draft that came back, whoever %s", async (_who, act, expected) => {
+  const form = document.body.appendChild(document.createElement("form"));
+  onTestFinished(() => form.remove());
+  const fields = [NAME, PHONE].map((value) =>
+    form.appendChild(Object.assign(document.createElement("input"), { value })),
+  );
+  const [name = expect.unreachable(), phone = expect.unreachable()] = fields;
   name.focus();
   offerDraft(name, () => {
-    name.value = "";
+    for (const field of fields) field.value = "";
   });
-  await userEvent.keyboard("Протереть");
-  await userEvent.click(name);
-  await sleep(20);
-  await userEvent.keyboard("!");
-  expect(name.value).toHaveLength("Протереть!".length);
+  await act(name, phone);
+  expect(fields.map(({ value }) => value)).toEqual(expected);
 });

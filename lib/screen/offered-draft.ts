@@ -1,17 +1,16 @@
 /**
- * A new record's form begins with the draft that was left last, which may be another one by now. It is offered: its name is
- * selected, and whoever types over that begins anew, with none of the old one's fields.
+ * A new record's form begins with what was left in it last, which may be about somebody else by now. So its name is selected:
+ * whoever types over that first begins anew, and whoever does anything else first goes on with the draft.
  */
 export function offerDraft(name: HTMLInputElement | HTMLTextAreaElement | null, beginAnew: () => void): void {
   if (!name?.value) return;
-  const offered = name.value;
-  function hear(event: Event): void {
+  const offer = new AbortController();
+  function end({ type, target }: Event): void {
+    offer.abort();
     const isWhole = name?.selectionStart === 0 && name.selectionEnd === name.value.length;
     // What is being typed then goes into the empty field.
-    if (name?.value && isWhole && event instanceof InputEvent && event.inputType.startsWith("insert")) beginAnew();
+    if (type === "beforeinput" && target === name && isWhole) beginAnew();
   }
-  name.addEventListener("beforeinput", hear, { once: true });
-  // Whoever presses there again means to go on with it. The browser puts the caret only after the event.
-  name.addEventListener("click", () => setTimeout(() => name.value === offered && name.select()), { once: true });
+  for (const type of ["beforeinput", "input"]) name.form?.addEventListener(type, end, { signal: offer.signal });
   if (name === document.activeElement) name.select();
 }

@@ -16,6 +16,8 @@ export interface Accepted {
 export interface Queued {
   kind: "queued";
   key: string;
+  /** Of all writes, where one press has made several. */
+  keys?: readonly string[];
 }
 
 export interface Failed {

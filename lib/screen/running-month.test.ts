@@ -12,6 +12,8 @@ test.each([
   const { reload } = await mountScreen(route, "owner");
   const shown = document.querySelector<HTMLSelectElement>(label);
   const month = () => shown?.value ?? shown?.textContent;
+  // The hand that has opened the screen. Else that of the last test would still be at work on 1 August.
+  touch();
   setTime("2026-08-01T07:30");
   touch();
   await reload();

@@ -44,7 +44,7 @@ export function refusalInShort({ message, entry }: Refused): string {
   return changeIn(asRecord(entry.conflict)).inShort || message;
 }
 
-/** The same for a caption in its form, which shows that only once it has read the record again. */
+/** The words of a refusal for a caption in its form, which shows a colleague's values only once it has read the record again. */
 export function refusalIn(form: Element, write: Refused): string {
   return form.querySelector("[data-theirs]") ? refusalInShort(write) : write.message;
 }

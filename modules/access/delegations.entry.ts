@@ -39,7 +39,7 @@ const PATH = "/api/access-delegations";
 function rowHtml({ id, fullName, city, cityTitle, expiresOn, givenBy, canRevoke }: AccessDelegation): Html {
   const giver = givenBy ? html`<span>дал доступ</span> ${typed(givenBy)}` : "через команду города";
   const note = dotted([...(expiresOn ? [html`до ${dayAndMonth(expiresOn)} включительно`] : []), giver]);
-  return html`<li class="kept-row" data-key="${id}">
+  return html`<li class="kept-row" data-record data-key="${id}">
     ${personHtml({ name: fullName, note })}
     <span class="chip" data-i18n-skip>${cityDot(city)}${cityTitle}</span>
     ${canRevoke !== false && buttonHtml({ label: "Забрать", isSmall: true, marks: { "data-delegation-revoke": id, "data-requires-write": "" } })}

@@ -37,7 +37,7 @@ function chatHtml(label: string, chat: string, title: string): Html {
 }
 
 function chatsRowHtml({ key, title, adminChat, workChat, adminTitle, workTitle }: CityChats): Html {
-  return html`<li class="kept-row" data-key="${key}">
+  return html`<li class="kept-row" data-record data-key="${key}">
     <span class="kept-text">
       <b data-i18n-skip>${cityDot(key)} ${title}</b>
       ${chatHtml("Админ-чат", adminChat, adminTitle)}
@@ -48,7 +48,7 @@ function chatsRowHtml({ key, title, adminChat, workChat, adminTitle, workTitle }
 }
 
 function tokenRowHtml({ id, name, ending, createdAt, createdBy }: ApiToken): Html {
-  return html`<li class="kept-row" data-key="${id}">
+  return html`<li class="kept-row" data-record data-key="${id}">
     <span class="kept-text">
       <b data-i18n-skip>${name}</b>
       <span class="note">${dotted([typed(`…${ending}`), fmtLeadDate(createdAt), typed(createdBy)])}</span>

@@ -1,7 +1,5 @@
 import { expect } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { sleep } from "../../lib/async";
-import { MEANT_MS } from "../../lib/dom/not-taken";
 import { openArena } from "../../server/arena/arena.fixture";
 import { type MountOptions, mountScreen } from "../../tests/support/mount-screen";
 
@@ -52,8 +50,6 @@ export async function fillPair(first: string, second: string): Promise<void> {
 
 export async function launch(): Promise<void> {
   await press("[data-duel-create]");
-  // Nobody reads the terms sooner: it would be the second tap on those of the duel before.
-  await sleep(MEANT_MS);
   await answer("Запустить и зарезервировать ставки");
 }
 

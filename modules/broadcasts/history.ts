@@ -80,7 +80,7 @@ function cardHtml(item: BroadcastItem, detail: Html | false, cityTitle: CityTitl
     !isForChats && blocked > 0 && `⚠️ без Telegram: ${blocked}`,
     error > 0 && `❌ ошибки: ${error}`,
   ].filter(Boolean);
-  return html`<article class="card broadcast-card" data-key="${id}">
+  return html`<article class="card broadcast-card" data-record data-key="${id}">
     <button type="button" class="broadcast-head" aria-expanded="${String(detail !== false)}" data-br-card="${id}">
       <span class="broadcast-text">${typed(text)}</span>
       <span class="note">${dotted([brWhen(createdAt), authorName, brScopeLabel(scope, cityTitle)])}</span>

@@ -9,7 +9,7 @@ export type UnsentMessage = FollowedWrite & { state: "refused" };
 
 export function unsentHtml(messages: readonly UnsentMessage[]): Html {
   return html`${messages.map(
-    ({ key, body, message }) => html`<div class="panel broadcast-unsent" data-key="${key}">
+    ({ key, body, message }) => html`<div class="panel broadcast-unsent" data-record data-key="${key}">
       <p class="broadcast-text">${typed(asText(body.text))}</p>
       <p class="note tone-bad">${message}</p>
       <div class="toolbar">

@@ -67,7 +67,8 @@ export default defineEntry({
     });
     const cityOf = (key: string) => cities.data?.cities.find(({ id, code }) => id === key || code === key);
     const writes = createCityWrites(host, {
-      ended: () => cities.refresh(),
+      // A share that was corrected meanwhile would go back to the one before it. The end of the last one reads the list.
+      ended: () => cities.refresh({ canContinue: () => !writes.isSavingField() }),
       refused: restoreFields,
       titleOf: (id) => cityOf(id)?.title ?? "",
     });

@@ -96,6 +96,26 @@ test("a refused share goes back to what the server has", async () => {
   await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.45);
 });
 
+test("a share that is corrected while it is being saved does not go back to the first one meanwhile", async () => {
+  const { server, toasts, stored } = await openCities();
+  async function type(percent: string): Promise<void> {
+    await userEvent.fill(row(1, ".city-admin-input"), percent);
+    row(1, ".city-admin-input").blur();
+  }
+  const [first, second] = [1, 2].map((nth) => server.switches.hold({ method: "PATCH", path: "/api/cities/1", nth }));
+  await type("35");
+  await first?.hit;
+  await type("36");
+  first?.off();
+  await expect.poll(() => toasts).toEqual(["Админ 35%"]);
+  await second?.hit;
+  await sleep(300);
+  expect(row(1, ".city-admin-input").value).toBe("36");
+  second?.off();
+  await expect.poll(() => toasts.at(-1)).toBe("Админ 36%");
+  expect([row(1, ".city-admin-input").value, (await stored(1)).admin_pct]).toEqual(["36", 0.36]);
+});
+
 test("a share goes over a colleague's change of another one, and over theirs only when the person says so", async () => {
   const { server, stored, setOnline } = await openCities();
   const shares = async () => (({ admin_pct, regional_pct }) => [admin_pct, regional_pct])(await stored(1));

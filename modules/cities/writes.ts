@@ -84,6 +84,7 @@ interface Effects {
 
 export function createCityWrites(host: Host, { ended, refused, titleOf }: Effects) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  let savingFields = 0;
 
   /** A new title or zone reaches the switcher at once. A list read beside it would be dropped with the old switcher. */
   async function settle(): Promise<void> {
@@ -117,8 +118,15 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
   );
 
   /** While there is a network, the server's own answer. */
-  const send = async (city: ChangedCity, change: CityChange): Promise<Outcome> =>
-    answerTo(host, await command.send(cityWrite(city, change)));
+  async function send(city: ChangedCity, change: CityChange): Promise<Outcome> {
+    const fields = change.field ? 1 : 0;
+    savingFields += fields;
+    try {
+      return await answerTo(host, await command.send(cityWrite(city, change)));
+    } finally {
+      savingFields -= fields;
+    }
+  }
 
   /** Their share gives way only when the person says so; a change of anything else does not stand in the way. */
   async function mayGoOver({ id, _offlineCurrent }: ChangedCity, key: string, mine: unknown, now: unknown) {
@@ -183,7 +191,7 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     return undefined;
   }
 
-  return { send, change };
+  return { send, change, isSavingField: () => savingFields > 0 };
 }
 
 export type CityWrites = ReturnType<typeof createCityWrites>;

@@ -116,7 +116,7 @@ it("a colleague's change meanwhile is left to the person, with what they typed",
   await userEvent.click(
     page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("button", { name: "Открыть" }).last(),
   );
-  expect(document.querySelector<HTMLDialogElement>("#deviceQueueDialog")?.open).toBe(false);
+  await expect.poll(() => document.querySelector<HTMLDialogElement>("#deviceQueueDialog")?.open).toBe(false);
   await shows("[data-dp-failure]", "План изменился в другом окне");
   expect(fieldOf(second.id, "minimumTarget").value).toBe("5000");
 });

@@ -51,7 +51,8 @@ export function editorApproval(state: DayPlanEditorState): (ApprovalView & { ena
   });
   const mayApprove = editable(state) && plan.capabilities.canApprove && isSameActor(state);
   // What is only being saved holds no press up, except without a network: the editor may close long before that is back.
-  const isOpenWork = Boolean(state.replacement || state.calculationConfirm) || state.composing;
+  const isConfirmed = pending && (pending.body.command === "replace_row" || "mode" in pending.body.payload);
+  const isOpenWork = Boolean(!isConfirmed && (state.replacement || state.calculationConfirm)) || state.composing;
   const isUnsaved = Boolean(state.drafts.size || pending);
   const isHeldUp = isPressed || isOpenWork || (isUnsaved && !navigator.onLine);
   return { ...view, enabled: view.isCurrent && mayApprove && !isHeldUp && !hasFailure };

@@ -202,7 +202,7 @@ test("the switch beside the rail compares with the previous month and is remembe
   await openSummary();
   expect(textOf("[data-rblock=compare]")).toContain("Включи «± прошлый месяц»");
   find("#dirCompare").click();
-  expect(textOf("[data-rblock=compare]")).toMatch(/Сравнение · Июнь 2026.*Оборот.*₽ -\d+%/);
+  expect(textOf("[data-rblock=compare]")).toMatch(/Сравнение · Июнь 2026.*Оборот.*₽ −\d+%/);
   expect(localStorage.getItem("tq:dir:compare")).toBe("1");
 });
 

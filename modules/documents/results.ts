@@ -7,7 +7,7 @@ import { cityChipHtml, docbHighlight, type Look, placeHtml } from "./cards";
 import type { DriveFolder } from "./record";
 
 function folderHitHtml(look: Look, { id, name, city, pathText }: DriveFolder): Html {
-  return html`<button class="card docs-hit" type="button" data-key="folder ${id}" data-docs-go="${id}">
+  return html`<button class="card docs-hit" type="button" data-record data-key="folder ${id}" data-docs-go="${id}">
     ${icon("folder")}<span><b>${docbHighlight(name || "Папка", look.view.search)}</b><span class="note" data-i18n-skip>${pathText || "Диск"}</span></span>${cityChipHtml(look, city)}
   </button>`;
 }

@@ -98,6 +98,9 @@ test("the tiles set the spending against the takings of the month that the list 
   await press("Прошлый");
   const asked = () => server.switches.requests({ path: "/api/finance/report" }).map(({ query }) => query.slice(-7));
   await expect.poll(asked).toEqual(["2026-07", "2026-06"]);
+  // Beside it the running month's total and forecast name theirs.
+  await expect.poll(() => textOf('#finbStrip [data-rblock="total"]')).toContain("Июль 2026");
+  expect(textOf('#finbStrip [data-rblock="forecast"]')).toContain("Июль 2026");
   await press("Сумма");
   await settled();
   expect(asked()).toHaveLength(2);

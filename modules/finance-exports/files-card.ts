@@ -19,7 +19,7 @@ function stateHtml(record: FinanceExportRecord): Html {
 
 function cardHtml(records: readonly FinanceExportRecord[], isOpen: boolean): Html {
   const lines = records.map(
-    (record) => html`<li data-key="${record.id}">
+    (record) => html`<li data-record data-key="${record.id}">
       <p>${typed(record.fileName)} — ${stateHtml(record)}</p>
       ${record.blob && html`<button class="btn btn-sm" type="button" data-export-save="${record.id}">Скачать</button>`}
     </li>`,

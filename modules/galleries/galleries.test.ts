@@ -1,12 +1,15 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ActiveGalleriesReply, ManagerGallery, ManagerReviewReply } from "../../contracts/galleries";
+import { sleep } from "../../lib/async";
 import { galleriesOf } from "../../server/galleries/store";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { expiryMeta } from "./record";
 
+/** An Enter that comes sooner after a question belongs to the press that has opened it. */
+const READING_MS = 750;
 const FRESH = "Мария и Олег";
 const REVIEWED = "Семья на набережной";
 const QUEUED = "Сохранено на устройстве. Ожидает подтверждения сервера";
@@ -197,6 +200,7 @@ test("a photo stays when a colleague has reviewed it while its deletion was aske
   const remove = () => page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
   press("photo-delete");
   await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await sleep(READING_MS);
   await userEvent.keyboard("{Enter}");
   await decideElsewhere(server, FRESH, 0, 5);
   await reload();
@@ -206,6 +210,7 @@ test("a photo stays when a colleague has reviewed it while its deletion was aske
 
   press("photo-delete");
   await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await sleep(READING_MS);
   await userEvent.keyboard("{Enter}");
   await remove();
   await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);
@@ -255,6 +260,7 @@ test("a photo is deleted for a reason only, and leaves the counts with its draft
   await soon(() => toasts).toContain("Укажи причину удаления");
   press("photo-delete");
   await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await sleep(READING_MS);
   await userEvent.keyboard("{Enter}");
   await page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
   await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);

@@ -50,7 +50,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   let turn: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
-  /** Or nothing more could be said about its gallery. */
+  /** A refused write that stayed in the queue would hold back all that is said about its gallery. */
   function release(refused: OutboxEntry): Promise<boolean> {
     const decided = decidedPhotos(refused);
     return giveWay(refused, {

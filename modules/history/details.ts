@@ -10,7 +10,7 @@ import { severityOf } from "../../lib/domain/audit/rank";
 import { changeRows, changeVerdict } from "../../lib/domain/audit/rows";
 import { actionIcon, businessDateOf, dateText, zoneOf } from "../../lib/domain/audit/subject";
 import { cleanText } from "../../lib/domain/audit/values";
-import { exactCityTime } from "../../lib/domain/audit/when";
+import { exactCityTime, inCityTime } from "../../lib/domain/audit/when";
 import { checksText } from "../../lib/domain/counts";
 import { cityWallClock, parseTimestamp } from "../../lib/domain/dates";
 import { asNumber, asRecord } from "../../lib/parse";
@@ -30,7 +30,7 @@ function changedAt(event: AuditEvent, cities: Cities): HtmlValue {
   if (!moment) return "";
   const zone = zoneOf(event, cities);
   const [{ date, time }, exact] = [cityWallClock(zone, moment), exactCityTime(moment, zone)];
-  return html`<time title="${exact}">${businessDateOf(event, cities) === date ? time : exact}</time>`;
+  return html`<time title="${exact}">${businessDateOf(event, cities) === date ? inCityTime(time, moment, zone) : exact}</time>`;
 }
 
 function factsOf(event: AuditEvent, cities: Cities): Fact[] {

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { OUTBOX_WRITES } from "../../lib/domain/outbox-place";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
 
@@ -54,11 +55,25 @@ test("a «＋» on an outdated card is refused, and the colleague's quantity sho
   await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
 });
 
+test("a «＋» whose answer was lost asks for a look at the count, and not for another press", async () => {
+  const { server, item, id, toasts } = await openCard();
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  press(id, "qty-inc");
+  await expect.poll(() => toasts).toEqual(["Сервер не ответил. Сверь количество: изменение могло сохраниться"]);
+  await expect.poll(() => quantity(id)).toBe(String(item.qty + 1));
+});
+
 test("a «＋» that the device's storage has stopped is taken back, and the card can be used again", async () => {
   const { stock, item, id, toasts } = await openCard();
   const broken = vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(() => {
     throw new DOMException("Internal error", "UnknownError");
   });
+  const [otherTab, page] = [new BroadcastChannel(OUTBOX_WRITES), new BroadcastChannel(OUTBOX_WRITES)];
+  const isHeard = new Promise((resolve) => page.addEventListener("message", resolve));
+  // It has written there, or the page would know that nothing waits.
+  otherTab.postMessage(null);
+  await isHeard;
+  for (const channel of [otherTab, page]) channel.close();
   press(id, "qty-inc");
   await expect.poll(() => toasts.join()).toContain("Локальное хранилище недоступно");
   broken.mockRestore();
@@ -121,6 +136,32 @@ test("a refused waiting change counts for nothing, says why and holds nothing up
   press(id, "qty-inc");
   await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
   await expect.poll(() => textOf(card(id, ".field-error"))).toBe("");
+});
+
+test("a write-off that waits behind a refused change is not thrown away by the next change", async () => {
+  const { stock, item, id, setOnline, toasts } = await openCard();
+  const queued = async () =>
+    (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status, body }) => [status, body.offlineOperation]);
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(queued).toHaveLength(1);
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  click("[data-presentation=classic]");
+  click(`#invTable [data-inb-id="${id}"] [data-inv-action=delete]`);
+  await explain("Списать");
+  await expect.poll(queued).toHaveLength(2);
+  click("[data-presentation=board]");
+  await stock.change(item, { qty: 40 });
+  setOnline(true);
+  const both = [
+    ["failed", "inventory.upsert"],
+    ["pending", "inventory.writeoff"],
+  ];
+  await expect.poll(queued).toEqual(both);
+  await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
+  press(id, "qty-inc");
+  await expect.poll(() => toasts.join()).toContain("убери отклонённое предложение");
+  expect(await queued()).toEqual(both);
 });
 
 test("a new position whose reply was lost is there once", async () => {
@@ -211,27 +252,42 @@ function queueHusher(): () => void {
   };
 }
 
-test("a form's save that was refused after it had waited comes back into the form, beside the colleague's values", async () => {
-  const hushQueue = queueHusher();
-  const { stock, item, id, setOnline, reload } = await openCard();
-  click("[data-presentation=classic]");
-  const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
-  setOnline(false);
-  edit();
-  type("#inventoryForm", { qty: String(item.qty + 50), comment: "Пересчитал" });
-  await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
-  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
-  hushQueue();
-  await stock.change(item, { qty: 40 });
-  setOnline(true);
-  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
-  await reload();
-  edit();
-  await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
-  type("#inventoryForm", {});
-  await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: item.qty + 50, comment: "Пересчитал" });
-  click("[data-presentation=board]");
-});
+test.each(["saved over them", "given up for them"])(
+  "a form's save that was refused after it had waited comes back beside the colleague's values, and is %s",
+  async (end) => {
+    const hushQueue = queueHusher();
+    const { stock, item, id, setOnline, reload } = await openCard();
+    click("[data-presentation=classic]");
+    const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+    setOnline(false);
+    edit();
+    type("#inventoryForm", { qty: String(item.qty + 50) });
+    await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+    await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
+    const isSaved = end === "saved over them";
+    if (isSaved) {
+      edit();
+      type("#inventoryForm", { comment: "В сейфе" });
+      await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toHaveLength(2);
+    }
+    hushQueue();
+    await stock.change(item, { qty: 40 });
+    setOnline(true);
+    await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
+    await reload();
+    edit();
+    await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
+    if (isSaved) type("#inventoryForm", {});
+    else {
+      click("#inventoryForm [data-take-theirs]");
+      click("#inventoryForm [data-dialog-dismiss]");
+    }
+    await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+    const held = isSaved ? { qty: item.qty + 50, comment: "В сейфе" } : { qty: 40 };
+    await expect.poll(() => stock.only(item.name)).toMatchObject(held);
+    click("[data-presentation=board]");
+  },
+);
 
 test("a repair that was thought better of leaves the condition as it was", async () => {
   const { stock, item, id } = await openCard();

@@ -61,7 +61,7 @@ function tableHtml(view: View, rows: readonly LeaderboardRow[]): Html {
 function gamifCardRow(row: LeaderboardRow, view: View): Html {
   const { longest } = row.streak;
   const notes = [exitsText(row.exits), averageCheckText(row, view), ...(longest > 0 ? [`🔥${longest}`] : [])];
-  return html`<div class="leaders-card" data-key="${lbbRowKey(row)}"${marksHtml(gamifOpenAttrs(row))}>
+  return html`<div class="leaders-card" data-record data-key="${lbbRowKey(row)}"${marksHtml(gamifOpenAttrs(row))}>
     ${rankHtml(row)}${whoHtml(row, view, notes)}<b class="amount">${view.money(row.revenue)}</b>
     <div class="leaders-card-foot">${gamifLevelMini(row.level)}${shownBadges(row.badges).length > 0 && gamifBadgeStrip(row)}</div>
   </div>`;

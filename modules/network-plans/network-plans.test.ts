@@ -191,7 +191,7 @@ test("tomorrow shows its plans beside today's takings, without a percentage", as
   await userEvent.click(find(`${PLACE} [data-network-day=tomorrow]`));
   await expect.poll(() => textOf(FIGURES)).toContain("План на завтра");
   expect(amounts(FIGURES)).toEqual(today);
-  expect(textOf(cardOf("severogorsk"))).toMatch(/^Северогорск 17 июля .* Сбор · 16 июля/);
+  expect(textOf(cardOf("severogorsk"))).toMatch(/^Северогорск План на завтра: 17 июля .* Сбор · 16 июля/);
   expect(textOf(`${cardOf("severogorsk")} .network-money`)).not.toContain("%");
 });
 

@@ -5,7 +5,6 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { keptDrafts } from "../../lib/net/kept-drafts";
 import { createModal } from "../../lib/screen/modal";
-import { idInPath } from "./outbox/bodies";
 import { actionsSnapshot, hiringActionsSnapshot } from "./outbox/confirmations";
 import { shownEntries } from "./outbox/queue";
 import { isEntry, isShownIn, kindOf, type QueueRow } from "./queue/describe";
@@ -25,15 +24,10 @@ declare global {
 
 const AT_ONCE_MS = 15_000;
 
-/**
- * What goes out at once shows no card, which would push the list beneath away under the next press. A new record does: it is
- * in no list yet, and whoever does not see it enters it again.
- */
+/** What goes out at once shows no card, which would push the list beneath away under the next press. */
 function isOnItsWay(row: QueueRow): boolean {
   const isHeldUp = isEntry(row) && (row.status === "failed" || row.lastError !== "");
-  return (
-    idInPath(row.path) !== "" && navigator.onLine && !isHeldUp && !isPauseOver(row.createdAt + AT_ONCE_MS, AT_ONCE_MS)
-  );
+  return navigator.onLine && !isHeldUp && !isPauseOver(row.createdAt + AT_ONCE_MS, AT_ONCE_MS);
 }
 
 function onOutboxChange({ signal }: Host, redraw: () => unknown, ...others: string[]): void {

@@ -24,7 +24,7 @@ function entryHtml(entry: PayoutEntry, mayEdit: boolean): Html {
   const name = entry.employee || "—";
   const marks = { "data-payout-note-id": id };
   const label = `Изменить комментарий выплаты: ${name}`;
-  return html`<li class="payout-history-row" data-key="${id}">
+  return html`<li class="payout-history-row" data-record data-key="${id}">
     <span><b>${typed(name)}</b><span class="${note ? "caption" : "note"}">${note ? typed(note) : "Без комментария"}</span></span>
     <span><b class="amount">${money(amount)}</b>${paidWhenHtml(entry)}</span>
     ${mayEdit && iconButtonHtml({ label, icon: "pencil", kind: "quiet", marks })}

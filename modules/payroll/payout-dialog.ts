@@ -1,11 +1,12 @@
 import type { Html } from "../../contracts/html";
-import type { PayrollRow } from "../../contracts/payroll";
+import type { PaidPeriod, PayrollRow } from "../../contracts/payroll";
 import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { classes } from "../../lib/dom/marks";
 import { paint, paintText } from "../../lib/dom/paint";
-import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { leftOutText, leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { accepted, readJson, SIDE_LIMIT_MS } from "../../lib/net/api";
 import { newClientKey } from "../../lib/net/client-key";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
@@ -16,7 +17,8 @@ import { moneyField, readMoney } from "../../lib/screen/money-field";
 import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { canManagePayouts, type Payroll, payrollEmpByName } from "./context";
-import { leftOutText, type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel, rangeText } from "./period";
+import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel, rangeText } from "./period";
+import { parseCredits } from "./replies";
 
 /** One opening of the dialog is one payout, however often it is sent and whatever is retyped meanwhile. */
 interface Opening {
@@ -60,21 +62,24 @@ function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Ht
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
+const paidPeriodText = (paid: PaidPeriod) => rangeText(paid) + (paid.city ? ` (${paid.city})` : "");
+
 /** What another period got too much is taken off this one's sum, which would otherwise not follow from the two above it. */
 function surplusHtml(row: PayrollRow): Html {
   const surplus = takenOff(row);
   if (!surplus) return html``;
-  const paidFor = row.surplusPeriods.map((paid) => rangeText(paid) + (paid.city ? ` (${paid.city})` : ""));
-  const periods = paidFor.join(", ") || "другие периоды";
+  const periods = row.surplusPeriods.map(paidPeriodText).join(", ") || "другие периоды";
   const text = `К выплате на ${money(surplus)} меньше: переплачено за ${periods}`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-/** Nor would it where one of these days had been paid before it was opened again. */
+/** A day that is open is not in the pay, though it may have been paid before it was opened again. */
 function openDaysHtml({ openDates, row }: Opening): Html {
   if (!openDates.length) return html``;
-  const paid = row.openPaid ? [`за них уже выплачено ${money(row.openPaid)}`] : [];
-  return noticeHtml({ text: dotted([leftOutText(openDates), ...paid]), icon: "calendar-clock", tone: "warn" });
+  const sum = money(row.openPaid);
+  const paid = openDates.length === 1 ? `за него уже выплачено ${sum}` : `за них уже выплачено ${sum}`;
+  const lines = [leftOutText(openDates), ...(row.openPaid ? [paid] : [])];
+  return noticeHtml({ text: dotted(lines), icon: "calendar-clock", tone: "warn" });
 }
 
 /** Negative once more was paid than is owed. */
@@ -106,12 +111,36 @@ export function createPayoutDialog({
   const pay = createCommand(host, { keyField: "client_key", failure: "Ошибка" });
   const amountField = () => fieldOf(elements.payoutForm, "amount");
 
+  /** What the surplus pays besides, and what nobody owes. Where the server could not tell, the question says less. */
+  async function surplusLines(amount: number, { row, openDates, city, period: paidFor }: Opening) {
+    const asked = { city, employee_name: row.employee, amount: String(amount), ...payrollPayoutPeriod(paidFor) };
+    const signal = AbortSignal.timeout(SIDE_LIMIT_MS);
+    try {
+      const answer = await readJson(host.transport, "/api/payroll/credits", asked, signal);
+      const { credits, openPaid, overpaid } = parseCredits(accepted(answer, ""));
+      const forOpen = money(openPaid - row.openPaid);
+      return [
+        ...credits.map((credit) => `${money(credit.amount)} зачтётся за ${paidPeriodText(credit)}`),
+        openPaid > row.openPaid &&
+          (openDates.length === 1 ? `${forOpen} зачтётся за незакрытый день` : `${forOpen} зачтётся за незакрытые дни`),
+        overpaid > 0 && `Переплата составит ${money(overpaid)}`,
+      ];
+    } catch {
+      return [];
+    }
+  }
+
   /** A sum that nobody meant, such as one typed behind the offered one, is money gone. */
   async function isMeant(amount: number, opening: Opening): Promise<boolean> {
     const left = leftToPay(opening.row);
     if (amount <= left || amount === opening.agreed) return true;
-    const question = `Выплатить больше, чем осталось?\nОсталось ${money(left)}, переплата составит ${money(amount - left)}`;
-    if (!(await host.confirm(question, { okLabel: `Выплатить ${money(amount)}` }))) return false;
+    const lines = [
+      `Выплатить на ${money(amount - left)} больше, чем осталось?`,
+      `Осталось ${money(left)}`,
+      ...(await surplusLines(amount, opening)),
+    ];
+    if (!(await host.confirm(lines.filter(Boolean).join("\n"), { okLabel: `Выплатить ${money(amount)}` })))
+      return false;
     opening.agreed = amount;
     return true;
   }
@@ -135,7 +164,7 @@ export function createPayoutDialog({
     },
     read: (fields, { row }) => ({
       name: row.employee,
-      amount: fields.money("amount", { zero: "Введи сумму выплаты" }),
+      amount: fields.money("amount", { zero: leftToPay(row) ? "Введи сумму выплаты" : "Выплачивать нечего" }),
       note: fields.text("note"),
     }),
     send: submitPayout,

@@ -142,6 +142,19 @@ test("days that nobody has closed are named beside the sums that lack them", asy
   await expect.poll(() => textOf("#payoutFields .notice-row")).toBe(leftOut);
 });
 
+test("a month that lacks a day is not «Выплачено полностью», and its payslip names that day", async () => {
+  const server = startInProcess();
+  const reopening = { city: "severogorsk", date: "2026-06-25", reason: "сверка" };
+  expect((await server.api("owner").post("/api/work-day/reopen", reopening)).status).toBe(200);
+  await mountScreen("payroll", "manager", { server });
+  await choose('data-month="2026-06"');
+  await choose('data-decade="month"');
+  expect(textOf(`${cell("status")} .chip`)).toBe("Выплачено");
+  await press(`Расчётный лист ${NAME}`);
+  await expect.poll(() => textOf("#payslipDialog .chip")).toBe("Выплачено");
+  expect(textOf("#payslipDialog")).toContain("Без незакрытого дня: 25 июня");
+});
+
 test("too much is paid only when it is meant, and then counts for this person's other decade and for nobody else's", async () => {
   const { server } = await mountScreen("payroll", "manager");
   const answer = async (button: string) => {
@@ -162,6 +175,7 @@ test("too much is paid only when it is meant, and then counts for this person's 
   const [left, tooMuch] = [offered(), offered() + 2922];
   await typeAmount(String(tooMuch));
   await press("Выплатить");
+  await expect.poll(() => textOf("#confirmDialog")?.replace(/\s/g, " ")).toContain("Переплата составит 2 922 ₽");
   await answer("#confirmCancelBtn");
   expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
   await press("Выплатить");
@@ -178,6 +192,17 @@ test("too much is paid only when it is meant, and then counts for this person's 
   await choose('data-decade="month"');
   await press(`Выплатить ${NAME}`);
   expect([amountField().value, amountIn("#payoutRemain")]).toEqual(["", 0]);
+  await press("Выплатить");
+  expect(textOf("#payoutForm [data-form-problem]")).toBe("Выплачивать нечего");
+
+  await typeAmount("500");
+  await press("Выплатить");
+  await answer("#confirmOkBtn");
+  await expect.poll(() => textOf(`${cell("status")} .payroll-status`)).toContain("Переплата 500 ₽");
+  await press(`Выплатить ${NAME}`);
+  await typeAmount("400");
+  await press("Выплатить");
+  await expect.poll(() => textOf("#confirmDialog")).toContain("Переплата составит 900 ₽");
 });
 
 test("what was overpaid last month settles a decade, and as much of its month", async () => {

@@ -1,14 +1,15 @@
 import type { Html } from "../../contracts/html";
-import type { PayslipReport } from "../../contracts/payroll";
+import type { PayslipGross, PayslipReport } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { monthLabelRu } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { levelOfCode } from "../../lib/domain/levels";
-import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { leftOutText, leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { REFERRAL_PERCENT } from "../../lib/domain/salary";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { editorHtml } from "../../lib/screen/look/editor";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
-import { panelGridHtml, panelHtml } from "../../lib/screen/look/panels";
+import { noticeHtml, panelGridHtml, panelHtml } from "../../lib/screen/look/panels";
 import { levelHtml, personHtml } from "../../lib/screen/look/person";
 import { money } from "../../lib/screen/rail-figures";
 import { overpaidHtml, paidWhenHtml, payslipStatusMeta } from "./status";
@@ -19,22 +20,27 @@ export type PayslipHead = Pick<PayslipReport, "employee" | "level" | "month"> & 
 const rowOf = (report: PayslipReport) => ({ ...report, payout: report.gross.total });
 
 function statusOf(report: PayslipReport) {
-  return payslipStatusMeta(report.paidStatus, leftToPay(rowOf(report)));
+  return payslipStatusMeta(report.paidStatus, !report.openDates.length, leftToPay(rowOf(report)));
 }
 
 const overpaidIn = (report: PayslipReport) => overpaidOf(rowOf(report));
 
+const PART_LABELS: Record<Exclude<keyof PayslipGross, "total">, string> = {
+  salary: "Оклад (ЗП)",
+  addonInstantPhotoSalary: "ЗП с моментальных фото",
+  addonKeychainSalary: "ЗП с брелоков",
+  bonus: "Бонус",
+  trainee: "ЗП стажировщикам",
+  referralBonus: `Агрессивный набор · ${REFERRAL_PERCENT}`,
+  duelAdjustment: "Зарубы",
+};
+const PARTS = Object.keys(PART_LABELS) as (keyof typeof PART_LABELS)[];
+/** Of the others a line says only what there is. */
+const USUAL_PARTS: readonly string[] = ["salary", "addonInstantPhotoSalary", "addonKeychainSalary", "bonus"];
+
 function accruedHtml({ gross }: PayslipReport): Html {
-  const unlessZero = (label: string, amount: number): Fact[] => (amount ? [[label, money(amount)]] : []);
-  const lines = factsHtml([
-    ["Оклад (ЗП)", money(gross.salary)],
-    ["ЗП с моментальных фото", money(gross.addonInstantPhotoSalary)],
-    ["ЗП с брелоков", money(gross.addonKeychainSalary)],
-    ["Бонус", money(gross.bonus)],
-    ...unlessZero("ЗП стажировщикам", gross.trainee),
-    ...unlessZero("Агрессивный набор · 5%", gross.referralBonus),
-    ...unlessZero("Дуэли и премии", gross.postings),
-  ]);
+  const named = PARTS.filter((part) => gross[part] || USUAL_PARTS.includes(part));
+  const lines = factsHtml(named.map((part): Fact => [PART_LABELS[part], money(gross[part])]));
   const total = html`<p class="payslip-total"><span>Итого к выплате</span><b class="title amount">${money(gross.total)}</b></p>`;
   return panelHtml({ title: "Начислено", body: [lines, total] });
 }
@@ -47,6 +53,7 @@ function overviewHtml(report: PayslipReport): Html {
     ["Основной сбор", money(report.revenue)],
     ["Допродажи", money(report.addonRevenue)],
     ["Выплачено", money(report.paid)],
+    ...(report.openPaid ? [["Из них за незакрытые дни", money(report.openPaid)] as const] : []),
     ...(surplus ? [["Переплата за другие периоды", money(surplus)] as const] : []),
     ["Статус", label, tone],
     ...(overpaid ? [["Переплата", money(overpaid), "bad"] as const] : []),
@@ -80,7 +87,9 @@ export function payslipHtml(head: PayslipHead, report: PayslipReport | undefined
   const { employee, level, month } = report ?? head;
   const place = html`${typed(head.cityTitle)} · <span>${monthLabelRu(month)}</span>`;
   const status = report && statusOf(report);
+  const openDates = report?.openDates ?? [];
   const sheet: HtmlValue = report && [
+    openDates.length > 0 && noticeHtml({ text: leftOutText(openDates), icon: "calendar-clock", tone: "warn" }),
     panelGridHtml([accruedHtml(report), overviewHtml(report)], 280),
     daysHtml(report),
     payoutsHtml(report),

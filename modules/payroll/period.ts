@@ -1,5 +1,5 @@
 import { decadeOf, monthLabelRu, type Period, payrollRange } from "../../lib/domain/calendar";
-import { formatDaysOfMonth, formatShortDate } from "../../lib/domain/dates";
+import { formatShortDate } from "../../lib/domain/dates";
 
 export interface PayPeriod {
   month: string;
@@ -34,12 +34,6 @@ export function datesText({ month, decade }: PayPeriod): string {
 /** «11–20 · 11 июн. — 20 июн.» */
 export function decadeText(period: PayPeriod): string {
   return `${DECADES.find(({ value }) => value === period.decade)?.label} · ${datesText(period)}`;
-}
-
-/** The period's days whose pay is in no sum yet. */
-export function leftOutText(openDates: readonly string[]): string {
-  const days = formatDaysOfMonth(openDates);
-  return openDates.length === 1 ? `Без незакрытого дня: ${days}` : `Без незакрытых дней: ${days}`;
 }
 
 export function payrollPeriodLabel(period: PayPeriod): string {

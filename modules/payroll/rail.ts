@@ -33,8 +33,8 @@ function payBlockPaid({ rows, totals }: PayrollReport): Html {
   return listBlock("Выплачено / осталось", money(paid), [
     ["Начислено", money(payout)],
     ["Выплачено", money(paid)],
+    ...(openPaid ? [["Из них за незакрытые дни", money(openPaid)] as const] : []),
     ...(beside ? [["Переплата за другие периоды", money(beside)] as const] : []),
-    ...(openPaid ? [["Выплачено за незакрытые дни", money(openPaid)] as const] : []),
     ["Осталось", money(sumOf(rows, leftToPay))],
     ...(overpaid ? [["Переплата", money(overpaid)] as const] : []),
     ["Закрыто", fmtPct(percent(paid, payout))],

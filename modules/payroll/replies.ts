@@ -1,4 +1,5 @@
 import type {
+  PayoutCredits,
   PayoutEntry,
   PayoutHistory,
   PayrollFigures,
@@ -24,18 +25,24 @@ function parseFigures(row: Fields): PayrollFigures {
     bonus: asNumber(row.bonus),
     trainee: asNumber(row.trainee),
     referralBonus: asNumber(row.referralBonus),
-    postings: asNumber(row.postings),
+    duelAdjustment: asNumber(row.duelAdjustment),
     payout: asNumber(row.payout),
     paid: asNumber(row.paid),
   };
 }
 
+const parsePeriod = ({ from, to, city }: Fields) => ({ from: asText(from), to: asText(to), city: asText(city) });
+
+export function parseCredits({ credits, openPaid, overpaid }: Reply): PayoutCredits {
+  return {
+    credits: asRecords(credits).map((credit) => ({ ...parsePeriod(credit), amount: asNumber(credit.amount) })),
+    openPaid: asNumber(openPaid),
+    overpaid: asNumber(overpaid),
+  };
+}
+
 function parseSurplus({ surplusBeside, surplusPeriods, openPaid }: Fields): SurplusBeside {
-  const periods = asRecords(surplusPeriods).map(({ from, to, city }) => ({
-    from: asText(from),
-    to: asText(to),
-    city: asText(city),
-  }));
+  const periods = asRecords(surplusPeriods).map(parsePeriod);
   return { surplusBeside: asNumber(surplusBeside), surplusPeriods: periods, openPaid: asNumber(openPaid) };
 }
 
@@ -98,7 +105,7 @@ export function parsePayslip(reply: Reply): PayslipReport {
       bonus: asNumber(gross.bonus),
       trainee: asNumber(gross.trainee),
       referralBonus: asNumber(gross.referralBonus),
-      postings: asNumber(gross.postings),
+      duelAdjustment: asNumber(gross.duelAdjustment),
       total: asNumber(gross.total),
     },
     shifts: asNumber(reply.shifts),
@@ -113,6 +120,7 @@ export function parsePayslip(reply: Reply): PayslipReport {
       revenue: asNumber(day.revenue),
       payout: asNumber(day.payout),
     })),
+    openDates: asTexts(reply.openDates),
     payouts: asRecords(reply.payouts).map(parsePayout),
   };
 }

@@ -14,15 +14,15 @@ interface StatusMeta {
 
 const TONES: Readonly<Record<PaidStatus, Tone>> = { paid: "good", partial: "warn", unpaid: "muted" };
 
-/** For a row, which has the sums in columns of their own. */
-export function payoutStatusMeta(status: PaidStatus, isMonth: boolean): StatusMeta {
-  const labels = { paid: isMonth ? "Выплачено полностью" : "Выплачено", partial: "Частично", unpaid: "Не выплачено" };
+/** For a row, which has the sums in columns of their own. `isWhole` where nothing can come on top: a month without open days. */
+export function payoutStatusMeta(status: PaidStatus, isWhole: boolean): StatusMeta {
+  const labels = { paid: isWhole ? "Выплачено полностью" : "Выплачено", partial: "Частично", unpaid: "Не выплачено" };
   return { tone: TONES[status], label: labels[status] };
 }
 
-export function payslipStatusMeta(status: PaidStatus, left: number): StatusMeta {
-  const partial = `Частично · остаток ${money(left)}`;
-  return { tone: TONES[status], label: { paid: "Выплачено полностью", partial, unpaid: "Не выплачено" }[status] };
+export function payslipStatusMeta(status: PaidStatus, isWhole: boolean, left: number): StatusMeta {
+  const { tone, label } = payoutStatusMeta(status, isWhole);
+  return { tone, label: status === "partial" ? `${label} · остаток ${money(left)}` : label };
 }
 
 /** Beside the status: that a period is paid does not say that it got too much. */

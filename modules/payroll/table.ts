@@ -1,4 +1,5 @@
 import type { Html } from "../../contracts/html";
+import type { PayParts } from "../../contracts/pay";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatShortDate } from "../../lib/domain/dates";
@@ -24,15 +25,19 @@ function payrollAddonCell({ addonRevenue, addonInstantPhoto, addonKeychain }: Pa
   return withParts(addonRevenue, addonRevenue ? [parts] : []);
 }
 
-/** Names the parts of the pay that have no column, without which the row would not add up. */
-function payoutCell({ payout, trainee, postings }: PayrollFigures): HtmlValue {
-  const parts = [
-    trainee && `ЗП стаж\u00a0${formatNumber(trainee)}`,
-    postings && `дуэли и премии\u00a0${formatNumber(postings)}`,
-  ];
+type PartWithColumn = "salary" | "addonSalary" | "bonus" | "referralBonus";
+
+/** All other parts of the pay, without which the row would not add up. */
+const PARTS_IN_PAYOUT: Record<Exclude<keyof PayParts, PartWithColumn>, (amount: string) => string> = {
+  trainee: (amount) => `ЗП стаж\u00a0${amount}`,
+  duelAdjustment: (amount) => `зарубы\u00a0${amount}`,
+};
+
+function payoutCell({ payout, ...figures }: PayrollFigures): HtmlValue {
+  const parts = (Object.keys(PARTS_IN_PAYOUT) as (keyof typeof PARTS_IN_PAYOUT)[]).filter((part) => figures[part]);
   return withParts(
     payout,
-    parts.flatMap((part) => part || []),
+    parts.map((part) => PARTS_IN_PAYOUT[part](formatNumber(figures[part]))),
   );
 }
 
@@ -47,13 +52,15 @@ const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
   { key: "payout", label: "Начислено", cell: payoutCell },
 ];
 
+type StatusOf = Pick<Shown, "isMonth"> & Pick<PayrollReport, "openDates">;
+
 /** A month is also paid by its decades, and a decade with its month. */
-function statusHtml(rows: readonly PayrollRow[], isMonth: boolean, isTotal = false): Html {
+function statusHtml(rows: readonly PayrollRow[], { isMonth, openDates }: StatusOf, isTotal = false): Html {
   const overpaid = sumOf(rows, overpaidOf);
   const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
   const paid = sumOf(rows, (row) => row.paid) + paidOverlapping;
   const status = paidStatusOf(paid, sumOf(rows, takenOff), sumOf(rows, leftToPay));
-  const { tone, label } = payoutStatusMeta(status, isMonth);
+  const { tone, label } = payoutStatusMeta(status, isMonth && !openDates.length);
   // «Не выплачено» beside what the decades got too much would say both.
   const isSaid = !isTotal && paid <= 0 && overpaid > 0;
   return html`<span class="payroll-status">${!isSaid && chipHtml(isTotal ? `Выплачено ${money(paid)}` : label, tone)}${overpaidHtml(overpaid)}</span>${
@@ -101,10 +108,10 @@ function nothingHtml(lastNight: PayPeriod | undefined): Html {
   return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период", action })}</div>`;
 }
 
-export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown): Html {
+export function payrollTableHtml({ rows, totals, openDates }: PayrollReport, shown: Shown): Html {
   const { isMonth, lastNight } = shown;
   if (!rows.length) return nothingHtml(lastNight);
-  const status = statusHtml(rows, isMonth, true);
+  const status = statusHtml(rows, { isMonth, openDates }, true);
   const left = sumOf(rows, leftToPay);
   // Nothing is left to do for who has been paid: there the card says so.
   const hasStep = (row: PayrollRow) => !row.employee || (shown.mayPay && leftToPay(row) > 0);
@@ -120,7 +127,7 @@ export function payrollTableHtml({ rows, totals }: PayrollReport, shown: Shown):
         label: "Статус",
         isText: true,
         stays: (row) => !hasStep(row),
-        cell: (row) => statusHtml([row], isMonth),
+        cell: (row) => statusHtml([row], { isMonth, openDates }),
       },
       { key: "pay-actions", label: "Действия", isText: true, stays: hasStep, cell: (row) => actionsHtml(row, shown) },
     ],

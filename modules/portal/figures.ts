@@ -117,7 +117,7 @@ export function parseEarnings(reply: Fields): PortalEarningsLive {
     duel: parseDayDuel(reply.duel),
     shiftRevenue: asNumber(reply.shiftRevenue),
     level: asText(reply.level),
-    rate: { salary: asNumber(rate.salary), trainee: asNumber(rate.trainee) },
+    rate: { salary: asNumber(rate.salary), trainee: asNumber(rate.trainee), percent: figureOf(rate.percent) },
     progress: {
       bestShiftRevenue: asNumber(progress.bestShiftRevenue),
       isRecord: progress.isRecord === true,

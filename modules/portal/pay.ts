@@ -9,8 +9,15 @@ import { fmtRub, signedMoney } from "./cabinet";
 
 type Fields = Record<string, unknown>;
 
+const OTHER_PAY: Record<keyof PortalOtherPay, string> = {
+  trainee: "Стажёры",
+  referralBonus: "Рефералы",
+  duelAdjustment: "Зарубы",
+};
+const OTHER_PARTS = Object.keys(OTHER_PAY) as (keyof PortalOtherPay)[];
+
 export function parseOtherPay(pay: Fields): PortalOtherPay {
-  return asNumbers(pay, ["trainee", "referral", "duel"]);
+  return asNumbers(pay, OTHER_PARTS);
 }
 
 export function parseBonuses(bonuses: unknown): PortalBonus[] {
@@ -24,12 +31,10 @@ interface PayPart {
 }
 
 /** One by one: in a single sum what was won and what was lost hide each other. */
-export function otherPayParts({ trainee, referral, duel }: PortalOtherPay, bonuses: PortalBonus[] = []): PayPart[] {
+export function otherPayParts(pay: PortalOtherPay, bonuses: PortalBonus[] = []): PayPart[] {
   const parts = [
     ...bonuses.map((bonus) => ({ label: "Бонус", ...bonus })),
-    { label: "Стажёры", amount: trainee },
-    { label: "Рефералы", amount: referral },
-    { label: "Зарубы", amount: duel },
+    ...OTHER_PARTS.map((part) => ({ label: OTHER_PAY[part], amount: pay[part] })),
   ];
   return parts.filter(({ amount }) => amount !== 0);
 }

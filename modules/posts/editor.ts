@@ -46,6 +46,10 @@ const textsOf = ({ title, body, city }: { title?: unknown; body?: unknown; city?
   city: asText(city),
 });
 
+/** A new post, or photos: no other place has them. An edit's texts stand beside the stored ones. */
+const holdsMore = ({ post, isCopy, unsaved }: Subject = {}) =>
+  unsaved !== undefined && (!post || isCopy === true || unsaved.body.storedPhotos !== undefined);
+
 export function createPostEditor(host: Host, writes: PostWrites, source: Source) {
   const elements = findElements({
     postDialog: "dialog",
@@ -84,7 +88,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   }
 
   const dialog: FormDialog<Subject> = createFormDialog<Subject, Values>(host, elements.postDialog, {
-    guard: () => photos.isChanged() || dialog.subject?.unsaved !== undefined,
+    guard: () => photos.isChanged() || holdsMore(dialog.subject),
     fill(subject) {
       const { post, isCopy, unsaved } = subject;
       const shown = post && !isCopy ? post : asRecord(unsaved?.body ?? { ...post });
@@ -145,7 +149,9 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
   /** What was refused stands in its fields, and beside it what a colleague has written since it was begun. */
   function open(subject: Subject = {}): void {
     const { post, unsaved, isCopy } = subject;
-    if (!post || !unsaved || isCopy) return void dialog.open(subject);
+    if (!unsaved) return void dialog.open(subject);
+    const present = { subject, key: unsaved.key, ...changeIn(asRecord(unsaved.entry.conflict)) };
+    if (!post || isCopy) return void (dialog.open(subject) && dialog.meet(present));
     const fields = {
       title: elements.postTitle,
       body: elements.postBody,
@@ -154,7 +160,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     const begun = { ...post, ...textsOf(asRecord(unsaved.body.before)) };
     if (!dialog.open({ ...subject, post: begun })) return;
     for (const [name, text] of Object.entries(textsOf(unsaved.body))) fields[name as keyof Values].value = text;
-    dialog.meet({ subject, ...changeIn(asRecord(unsaved.entry.conflict)) });
+    dialog.meet(present);
   }
 
   async function save(isSubmitted: boolean): Promise<void> {

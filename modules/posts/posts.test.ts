@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PostRecord, PostsReply } from "../../contracts/posts";
+import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { toBase64 } from "../../server/ground/bytes";
@@ -212,6 +213,41 @@ test("what the server does not take comes back to its author, and holds up neith
   await expect.poll(async () => (await stored("Второй")).length).toBe(1);
   expect(titled("Первый")?.textContent).toContain("Не сохранён");
   expect(toasts).not.toContain("Предыдущее изменение требует сверки. Исходное предложение сохранено");
+});
+
+test("a post that is opened while its author's own change is on the way has that change, and is saved", async () => {
+  const { server, stored, write } = setUp();
+  await write("manager", { title: "Пирс", submit: false });
+  await mountScreen("posts", "manager", { server });
+  const dialog = find<HTMLDialogElement>("#postDialog");
+  const press = (title: string, button: string) => titled(title)?.querySelector<HTMLElement>(button)?.click();
+  async function opened(title: string): Promise<void> {
+    await expect.poll(() => [dialog.open, find<HTMLInputElement>("#postTitle").value]).toEqual([true, title]);
+  }
+
+  press("Пирс", "[data-post-edit]");
+  await opened("Пирс");
+  await userEvent.fill(find("#postTitle"), "Старый пирс");
+  const saving = server.switches.hold({ method: "POST", path: "/api/posts" });
+  find("#postSaveDraft").click();
+  await saving.hit;
+  press("Пирс", "[data-post-edit]");
+  await sleep(300);
+  saving.off();
+  await opened("Старый пирс");
+  dialog.close();
+
+  const submitting = server.switches.hold({ method: "POST", path: /submit$/ });
+  press("Старый пирс", "[data-post-submit]");
+  await submitting.hit;
+  press("Старый пирс", "[data-post-edit]");
+  await sleep(300);
+  submitting.off();
+  await opened("Старый пирс");
+  await expect.poll(async () => (await stored("Старый пирс"))[0]?.status).toBe("pending");
+  await userEvent.fill(find("#postTitle"), "Новый пирс");
+  find("#postSubmitBtn").click();
+  await expect.poll(async () => (await stored("Новый пирс"))[0]?.status).toBe("pending");
 });
 
 test("a post that is saved at once after a photo was chosen has the photo", async () => {

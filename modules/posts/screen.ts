@@ -11,6 +11,7 @@ import { isPostStatus } from "../../lib/domain/post-statuses";
 import { exchange, withQuery } from "../../lib/net/api";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { areSettled } from "../../lib/screen/answer";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createRead } from "../../lib/screen/read";
 import { revealSoon } from "../../lib/screen/reveal";
@@ -81,8 +82,9 @@ export default defineScreen({
       return posts.data?.items.find((post) => post.id === id);
     }
 
-    /** As it is now: the card may be older than a colleague's change. */
+    /** As it is now: the card may be older than a colleague's change, and the server's post than one that has just been made here. */
     async function read(id: string): Promise<PostRecord | undefined> {
+      await areSettled(host, { entityKey: id });
       const path = `/api/posts/${encodeURIComponent(id)}`;
       const { response, reply } = await exchange(host.transport, path, { cache: "no-store" });
       if (response.status === 404) return undefined;

@@ -49,7 +49,7 @@ function headHtml(title: string, closeLabel: string, back?: Html): Html {
 
 function rowHtml(person: PresenceEntry): Html {
   const where = [placeOf(person), cityTitleOf(person) ?? person.city];
-  return html`<button class="menu-item presence-row" type="button" data-key="${person.uid}" data-presence-uid="${person.uid}" aria-label="Открыть профиль: ${person.name || MANAGER}">
+  return html`<button class="menu-item presence-row" type="button" data-record data-key="${person.uid}" data-presence-uid="${person.uid}" aria-label="Открыть профиль: ${person.name || MANAGER}">
     ${avatarHtml(person)}
     <span>
       <b data-i18n-skip>${person.name || "—"}</b>

@@ -17,7 +17,7 @@ function watchFields(): void {
     if (closest(event, "#betaList")) setEditing(closest(event, "input, select, textarea"));
   });
   document.addEventListener("focusout", (event) => closest(event, "#betaList") && clearEditingSoon());
-  // Or long before: the first frame can be edited, and this comes after it.
+  // The first frame can be edited, and this comes after it.
   const entered = document.querySelector<HTMLElement>("#betaList :is(input, select, textarea):focus");
   if (entered) setEditing(entered);
 }

@@ -25,7 +25,7 @@ function fileHtml(session: Session, file: ReceiptFile): Html {
   const preview = file.isImage
     ? html`<img src="${address}" alt="" loading="lazy">`
     : html`<span class="chip">PDF</span>`;
-  return html`<li data-key="${file.id}">
+  return html`<li data-record data-key="${file.id}">
     ${file.missing ? html`<span class="muted">${name} · файл недоступен</span>` : html`<a href="${address}" target="_blank" rel="noopener"${file.isImage && html` data-receipt-photo="${file.id}"`}>${preview}${name}</a>`}
     ${session.canDelete() && html`<button class="btn btn-quiet btn-icon" type="button" data-receipt-delete="${file.id}" data-requires-write aria-label="Удалить ${file.name || "чек"}"${session.isBusy() && html` disabled`}>${icon("trash-2")}</button>`}
   </li>`;

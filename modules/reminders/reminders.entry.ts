@@ -11,10 +11,9 @@ import { globals } from "../../lib/globals";
 import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { asRecord, asRecords, errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
-import { answerTo, endingOf } from "../../lib/screen/answer";
+import { answerTo, areSettled } from "../../lib/screen/answer";
 import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
-import { presentWrites } from "../../lib/screen/follow";
 import { createForm } from "../../lib/screen/form";
 import { fieldOf } from "../../lib/screen/form-fields";
 import { mayDiscard } from "../../lib/screen/modal";
@@ -120,13 +119,8 @@ export default defineEntry({
       if (![0, 1].includes(list.data.protocol)) throw new Error("Обновите приложение перед отправкой");
     }
 
-    /** The next change stands on what the last one has made of the reminder. False where that has to wait for the network. */
-    async function isSettled(id: string): Promise<boolean> {
-      const own = await presentWrites(host, { path: `${PATH}/${encodeURIComponent(id)}` });
-      const waiting = own.filter(({ state }) => state === "waiting");
-      const endings = await Promise.all(waiting.map(({ key }) => endingOf(host, key, AT_ONCE_MS)));
-      return endings.every(Boolean);
-    }
+    /** The next change stands on what the last one has made of the reminder. */
+    const isSettled = (id: string) => areSettled(host, { path: `${PATH}/${encodeURIComponent(id)}` });
 
     /** One after the other, whichever buttons they were pressed with. */
     function sendChange(id: string, action: "edit" | "toggle" | "delete", bodyOf: () => object): Promise<Outcome> {

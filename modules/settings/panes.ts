@@ -14,7 +14,7 @@ interface OwnPanes {
   access: AccessAdmin;
 }
 
-/** The others are in `arriving-panes.ts`. */
+/** What opens the panes that this screen brings itself. The others are in `arriving-panes.ts`. */
 export function openingsOf({ showProfile, loadSecurity, access }: OwnPanes): Readonly<Record<string, () => unknown>> {
   return {
     profile: showProfile,

@@ -4,6 +4,7 @@ import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { paintText } from "../../lib/dom/paint";
 import { asRecord, asText } from "../../lib/parse";
 import { type FollowedWrite, followWrites, standingOf } from "../../lib/screen/follow";
+import { dropRefused } from "../../lib/screen/refused-writes";
 import { type Change, changeIn, refusalIn } from "../../lib/screen/theirs";
 
 type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
@@ -67,12 +68,7 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
   }
 
   /** The next command takes the place of this form's refused one, unless other commands would go with that. */
-  async function dropRefused(): Promise<void> {
-    const [entry, outbox] = [refused, globalThis.TarkelPWA];
-    if (!entry || !outbox) return;
-    const chained = outbox.chainedTo(entry, await outbox.queuedEntries());
-    if (chained.every(({ body }) => keys.has(asText(body.clientKey)))) await outbox.discardRejected(entry);
-  }
+  const replaceRefused = async () => refused && dropRefused(keys);
 
   const isWaiting = () => caption.dataset.state === "waiting";
 
@@ -83,5 +79,5 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
     return holds;
   }
 
-  return { reset, follow, dropRefused, holdsSave };
+  return { reset, follow, replaceRefused, holdsSave };
 }

@@ -551,16 +551,19 @@ test("a day longer than the window draws its first lines; scrolling near their e
   }
 });
 
-test("after a refused edit whose form was closed, the next status brings its text back, and both are saved", async () => {
-  const { server } = await mountScreen("shifts", "manager");
+test("after an edit that was refused once its form had closed, the next status brings its text back, and both are saved", async () => {
+  const { server, setOnline, toasts } = await mountScreen("shifts", "manager");
   const slot = firstSlot(server);
   await click(`[data-chip="${slot.id}"]`);
   await type("Телефон", "9001112233");
-  await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
-  expect(await save()).toContain(CHANGED);
+  setOnline(false);
+  await click("#shiftSlotSave");
+  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
   await click("#closeShiftSlotDialog");
-  await click("#confirmOkBtn");
   await until(() => !all("#shiftSlotDialog[open]").length);
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, phone: "9002220002" });
+  setOnline(true);
+  await expect.poll(() => toasts).toContain(CHANGED);
 
   await setStatus(slot.id, "early");
   await until(() => all("#shiftSlotReceipt[data-state=refused]").length);

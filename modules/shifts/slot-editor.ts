@@ -16,6 +16,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { tellDone } from "../../lib/screen/ending";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
+import { offerDraft } from "../../lib/screen/offered-draft";
 import { isFailed, refusal, report } from "../../lib/screen/outcome";
 import { readPhone } from "../../lib/screen/phone-field";
 import type { Board } from "./context";
@@ -84,6 +85,7 @@ export function createSlotEditor(board: Board) {
       else adopt({ id, baseline });
     },
     async refused(change) {
+      dialog.refuse("");
       const { subject } = dialog;
       const found = subject && (await presentSlot(subject));
       if (found) dialog.meet({ ...found, ...change });
@@ -106,6 +108,13 @@ export function createSlotEditor(board: Board) {
     success: false,
     present: (_failure, editing) => presentSlot(editing),
     keptAs: ({ date, time, saved }) => saved?.id ?? `new:${host.city.code()}:${date} ${time}`,
+    recalled() {
+      const { subject } = dialog;
+      if (subject && !subject.saved)
+        offerDraft(elements.shiftSlotForm.querySelector<HTMLInputElement>("[name=name]"), () => {
+          if (dialog.subject === subject) dialog.refill(subject);
+        });
+    },
     adds: ({ saved }) => !saved,
     staysOpen: ({ kind }) => kind === "queued",
     onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
@@ -116,7 +125,6 @@ export function createSlotEditor(board: Board) {
       } else if (!saved) report(host, outcome);
       else if (!isLate) receipt.follow(outcome.key);
     },
-    settled: receipt.dropRefused,
     closed: receipt.reset,
   });
 
@@ -190,7 +198,7 @@ export function createSlotEditor(board: Board) {
 
   async function save(typed: ReturnType<typeof readSlot>, { date, saved }: Editing) {
     if (receipt.holdsSave(dialog.isDirty())) return undefined;
-    await receipt.dropRefused();
+    await receipt.replaceRefused();
     const week = board.week();
     if (!week) return notLoaded();
     const values = withUntouched(typed, saved?.id);
@@ -221,6 +229,7 @@ export function createSlotEditor(board: Board) {
     if (!refused) return;
     const { body, key } = refused;
     dialog.resume({
+      key,
       before: { ...editing, stoodOn: asRecord(body.expectedCurrent) },
       type() {
         for (const name of FIELD_NAMES) field(name).value = asText(body[name]);
@@ -234,7 +243,7 @@ export function createSlotEditor(board: Board) {
     const [week, saved] = [board.week(), dialog.subject?.saved];
     if (!week || !saved || leaving === saved.id) return;
     leaving = saved.id;
-    await receipt.dropRefused();
+    await receipt.replaceRefused();
     const outcome = await writes.send(week, {
       path: `/api/shift-slots/${encodeURIComponent(saved.id)}`,
       method: "DELETE",

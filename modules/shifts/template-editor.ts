@@ -67,6 +67,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       } else adopt({ id, baseline });
     },
     async refused(change) {
+      dialog.refuse("");
       const { subject } = dialog;
       if (!subject || !(await templates.reload()) || subject !== dialog.subject) return;
       const newest = savedOf(templateOf(subject));
@@ -93,7 +94,6 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       tellDone(host, outcome.key, SAVED);
       return showList();
     },
-    settled: receipt.dropRefused,
     closed: receipt.reset,
   });
 
@@ -120,7 +120,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
 
   async function save(values: ReturnType<typeof readTemplate>, saved: Saved) {
     if (receipt.holdsSave(dialog.isDirty())) return undefined;
-    await receipt.dropRefused();
+    await receipt.replaceRefused();
     const source = templates.data;
     if (!source) return notLoaded();
     const entityKey = `templates:${source.city}`;

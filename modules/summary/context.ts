@@ -33,7 +33,7 @@ export interface Summary {
 
   /** Paints all parts from what they hold now. Cheap when nothing has changed. */
   repaint(): void;
-  /** The same for what a read has brought: one paint shows whatever else comes in that moment. */
+  /** `repaint` for what a read has brought: one paint shows whatever else comes in that moment. */
   repaintSoon(): void;
   /** Reads the month and the parts again, without a loading look or a toast. */
   refresh(): Promise<boolean>;

@@ -41,7 +41,7 @@ export function summaryHtml(health: Health | undefined, { loading, failure }: Re
 function componentHtml(component: SystemHealthComponent): Html {
   const { id, title, detail, state, stateLabel } = component;
   const { label, icon: name, tone } = STATES[state];
-  return html`<li data-key="${id}" data-system-component="${id}" class="system-row">
+  return html`<li data-record data-key="${id}" data-system-component="${id}" class="system-row">
     ${icon(name, toneClass(tone))}
     <div><b>${title}</b><p class="caption">${detail}</p></div>
     <div class="system-metric"><span class="caption">${metricText(component)}</span>${chipHtml(stateLabel || label, tone)}</div>
@@ -64,7 +64,7 @@ export function queueHtml({ deliveryQueue, components }: Health): Html {
 
 function checkHtml(check: RecentCheck, money: (check: RecentCheck) => string): Html {
   const { id, city, employee_name: name, source, sourceLabel, businessDate, at } = check;
-  return html`<button class="system-link" type="button" data-key="${id}" data-system-check="${id}" data-city="${city}" data-date="${businessDate}">
+  return html`<button class="system-link" type="button" data-record data-key="${id}" data-system-check="${id}" data-city="${city}" data-date="${businessDate}">
     <span><b>${name ? typed(name) : "Без имени"}</b><span class="note"><span>${cityTitleOrCode(globals.state.cities, city)}</span> · <span>${sourceLabel || source || "CRM"}</span></span></span>
     <b class="amount">${money(check)}</b>
     <time class="caption" datetime="${at}">${momentText(at)}</time>
@@ -80,7 +80,7 @@ export function checksHtml({ recentChecks, components }: Health, money: (check: 
 
 function cityHtml({ code, title, state, legacyVerified, currentStage, readyStages, totalStages }: CityReadiness): Html {
   const stage = legacyVerified ? "проверен до конструктора" : currentStage || "контроль пройден";
-  return html`<button class="system-link" type="button" data-key="${code}" data-system-city="${code}">
+  return html`<button class="system-link" type="button" data-record data-key="${code}" data-system-city="${code}">
     <span><b>${title || code}</b><span class="note">${stage}</span></span>
     ${icon(STATES[state].icon, toneClass(STATES[state].tone))}
     <span class="caption amount">${readyStages}/${totalStages}</span>

@@ -51,7 +51,7 @@ test.each([
 });
 
 test("a queue without a total counts both kinds; an unknown state needs attention", () => {
-  expect(queueChip({ attention: 1, retrying: 3, total: 0 }).text).toBe("1 требуют ручной проверки · 4 тех. событий");
+  expect(queueChip({ attention: 1, retrying: 3, total: 0 }).text).toBe("1 требует ручной проверки · 4 тех. событий");
   expect(parseHealth({ overall: "toString" })).toMatchObject({ overall: "degraded", components: [] });
 });
 

@@ -126,7 +126,11 @@ interface Queue {
 
 export function queueChip({ attention, retrying, total }: Queue): { text: string; tone: Tone } {
   const all = total || attention + retrying;
-  if (attention > 0) return { text: `${attention} требуют ручной проверки · ${all} тех. событий`, tone: "warn" };
+  if (attention > 0)
+    return {
+      text: `${attention} ${pluralize(attention, "требует", "требуют", "требуют")} ручной проверки · ${all} тех. событий`,
+      tone: "warn",
+    };
   if (retrying > 0) return { text: `${retrying} тех. событий доставляются`, tone: "info" };
   return { text: "техническая очередь пуста", tone: "good" };
 }

@@ -29,7 +29,7 @@ function rulesFor(
     ...Object.entries(widths).map(([position, width]) => `${cells(position)} { width: ${width}px !important }`),
   ];
   // The widths follow the account to its phone and to narrow windows, where such a table has cards and no columns.
-  const asTable = "@media (min-width: 761px) and (pointer: fine), (min-width: 1001px) { @container (min-width: 60em) {";
+  const asTable = "@media print, (width > 1000px) { @container (min-width: 60em) {";
   return [...rules, ...(table.closest(".has-cards") ? [asTable, ...sizes, "} }"] : sizes)];
 }
 

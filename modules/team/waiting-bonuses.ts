@@ -49,7 +49,7 @@ export function createWaitingBonuses({ host }: Team) {
         marks: { "data-bonus-decide": status, "data-id": id, "data-requires-write": true },
       });
     const note = dotted([typed(title), typed(reason), html`предложил: ${typed(proposedByName || "—")}`]);
-    return html`<li class="team-bonus" data-key="${id}" data-bonus-of="${employeeId}">
+    return html`<li class="team-bonus" data-record data-key="${id}" data-bonus-of="${employeeId}">
       ${personHtml({ name: employeeName, note })}
       <b class="amount">${moneyOf(item)}</b>
       <span class="toolbar">${button("Одобрить", "approved")}${button("Отклонить", "rejected")}</span>

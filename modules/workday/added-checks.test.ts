@@ -61,4 +61,6 @@ test.each([
   // The press says why the takings go down.
   await press(`${card} [data-workday-set-takings="10000"]`);
   await expect.poll(() => shift?.fields.revenue).toBe(10_000);
+  // Or the next test would find the sum among its own drafts.
+  await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
 });

@@ -4,6 +4,9 @@ import type { ChecksAddedToTyped } from "../../contracts/workday-api";
 import { globals } from "../../lib/globals";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 
+/** Why takings go down once somebody has said so. */
+export const WERE_IN_TYPED = "Чеки уже были во введённом сборе";
+
 type Tallies = Pick<WorkdayRow, "_serverRevenue" | "_checkCount" | "_checkTotal" | "_lastCheckTime" | "_addedToTyped">;
 
 /** Undefined from a server that does not tell. */
@@ -24,7 +27,9 @@ export function addedToTyped(server: Tallies, sent: WorkdayRow["_typedHere"]): C
     time,
   };
   const isOnTop = told !== undefined || _serverRevenue === added.typed + added.amount;
-  return added.count > 0 && added.amount > 0 && isOnTop ? added : undefined;
+  // Where all checks together come to the takings, none of them counts twice.
+  const mayHoldThemTwice = _serverRevenue > _checkTotal;
+  return added.count > 0 && added.amount > 0 && isOnTop && mayHoldThemTwice ? added : undefined;
 }
 
 /** Nothing while the takings are typed, or agreed to, and on their way. */
@@ -45,13 +50,8 @@ interface Tally {
   checks: number;
 }
 
-/**
- * Whether only checks lie between two reads of a shift, and nobody's correction. 5 000 ₽ were typed: a check of 3 000 makes them
- * 8 000, or leaves them where the sum held it already. With the next one of 2 000 all checks are just the 5 000 that were typed:
- * it was the same money, and the takings are 5 000 again.
- */
+/** Whether only checks lie between two reads of a shift, and nobody's correction. Typed takings may have held them already. */
 export function isMovedByChecks(before: Tally, now: Tally): boolean {
   const [takings, checks] = [now.takings - before.takings, now.checks - before.checks];
-  const isWithin = takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
-  return isWithin || (checks !== 0 && now.takings === now.checks);
+  return takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
 }

@@ -3,6 +3,7 @@ import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { WERE_IN_TYPED } from "./added-checks";
 import { changeAddonIssue, handleChecksBoardClick, openAddonCorrection } from "./late";
 import { elements, engine, host, state } from "./page";
 import { paintBoard } from "./view/board";
@@ -69,8 +70,7 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
-      "workday-set-takings": (amount, button) =>
-        engine.setRowTakings(rowIdOf(button), Number(amount), "Чеки уже были во введённом сборе"),
+      "workday-set-takings": (amount, button) => engine.setRowTakings(rowIdOf(button), Number(amount), WERE_IN_TYPED),
       "workday-person": chooseName,
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>

@@ -35,6 +35,11 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
     return writes.isPlanSafe() && unsynced.every(isQueued);
   }
 
+  /** Some wait for a choice on their card, which the person has to find. */
+  function tellRefusal(reason: Departure["reason"]): void {
+    toast(`${REFUSALS[reason]} ${writes.pendingSaveError()}`.trim(), "error");
+  }
+
   /** Without a network it waits only for the outbox, which sends the edits from any screen. The rest stays in the draft. */
   async function mayHideDay({ isWanted }: Departure): Promise<boolean> {
     await finishCorrection();
@@ -42,7 +47,7 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
     if (!isWanted()) return false;
     const mayGo = !navigator.onLine || onlyQueuedWritesRemain();
     if (mayGo) writes.saveDraft();
-    else toast(`${REFUSALS.route} ${writes.pendingSaveError()}`.trim(), "error");
+    else tellRefusal("route");
     return mayGo;
   }
 
@@ -52,7 +57,7 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
     const isSettled = await writes.flushWorkdayPending();
     if (!isWanted()) return false;
     if (isSettled) writes.saveDraft();
-    else toast(REFUSALS[reason], "error");
+    else tellRefusal(reason);
     return isSettled;
   }
 

@@ -176,6 +176,42 @@ test("whoever goes from lowered takings on to a check's sum types it there, and 
     .toContain("Уменьшить сбор выхода?");
 });
 
+test("an answer whose sum one more check has just changed takes no press", async () => {
+  const server = startInProcess();
+  const { city, date, shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const shift = shifts.find(({ fields }) => fields.employee_name === "Вера Зимина");
+  const deliver = (amount: number) => server.switches.deliverCheck({ employee: "Вера Зимина", amount });
+  await server.api("manager").post("/api/work-day/shift", { city: city.code, date, id: shift?.id, revenue: 5000 });
+  deliver(700);
+  const { reload } = await mountScreen("today", "manager", { server });
+  const answer = `[data-saved-id="${shift?.id}"] .workday-note button:last-child`;
+  const told = () => document.querySelector(answer)?.textContent?.replace(/\s/g, " ");
+  await expect.poll(told, PATIENTLY).toBe("Должно быть 5 000 ₽");
+  await userEvent.hover(find(answer));
+  deliver(4900);
+  const reloading = reload();
+  await vi.waitUntil(() => told() === "Должно быть 5 600 ₽", { ...PATIENTLY, interval: 1 });
+  // On a busy machine a real press would come too late to be too soon.
+  find(answer).dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  find(answer).dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
+  expect(told()).toBe("Должно быть 5 600 ₽");
+  await reloading;
+  await sleep(500);
+  await userEvent.click(find(answer));
+  await expect.poll(() => shift?.fields.revenue, PATIENTLY).toBe(5600);
+});
+
+test("the reason for lower takings is kept also when a city gets another share while it is typed", async () => {
+  const { server } = await mountScreen("today", "manager");
+  const [shift] = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE).shifts;
+  await type('.beta-row [data-field="revenue"]', "900");
+  find('.beta-row [data-field="revenue"]').blur();
+  await expect.poll(() => textOf("dialog[open]"), PATIENTLY).toContain("Уменьшить сбор выхода?");
+  globals.state.cities = globals.state.cities.map((city) => ({ ...city, admin_eff: 0.5 }));
+  await explain();
+  await expect.poll(() => shift?.fields.revenue).toBe(900);
+});
+
 test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {
   const { server, reload } = await mountScreen("today", "manager");
   server.switches.refuse({ method: "POST", path: "/api/work-day/shift" });

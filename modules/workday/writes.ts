@@ -16,7 +16,6 @@ export const QUEUED_ON_DEVICE = "Сохранено на устройстве �
 export const WAIT_FOR_QUEUE = "Дождитесь сверки очереди рабочего дня. Черновик сохранён";
 
 export const BEHIND_REFUSED = "Предыдущее изменение требует сверки. Исходное предложение сохранено";
-export const TAKE_OUT_REFUSED = "Нажми плашку «Не отправлено» и убери отклонённое предложение.";
 
 /** Nobody said no: the same write is worth another try, and it may even have been applied. */
 export class TransientError extends Error {}

@@ -7,7 +7,7 @@ import { contentOf, figuresOf, hasPassed, hasRead, isOpen, joinLearners, pointsO
 import { type Academy, learnerOf } from "./records";
 import { seedAcademy } from "./seed/academy";
 
-export const academyOf: (world: World) => Academy = worldRecords(seedAcademy);
+export const academyOf: (world: World) => Academy = worldRecords("academy.academy", seedAcademy);
 
 /** What the academy adds to the experience of the game. */
 export function learntXp(world: World, employeeId: string | undefined): number {

@@ -68,7 +68,7 @@ function quizPool(study: Study): Question[] {
 }
 
 /** By account, so that a preview takes no question away from the learner. */
-const questionsAsked = worldRecords(() => new Map<number, number>());
+const questionsAsked = worldRecords("academy.questionsAsked", () => new Map<number, number>());
 
 /** All of the pool in a new order each round, so that none returns before the others were asked. */
 function nextQuestion(world: World, account: number, pool: readonly Question[]): Question | undefined {

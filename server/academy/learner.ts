@@ -27,6 +27,7 @@ import {
   hasPassed,
   hasRead,
   isDone,
+  isEmpty,
   isOpen,
   lessonsAreRead,
   pointsOf,
@@ -213,9 +214,9 @@ function knowledgeOf(learner: Learner): KnowledgeLevel {
 
 function learningProfileOf(study: Study): LearningProfile {
   const { academy, learner, today } = study;
-  const next = openModules(study)
-    .flatMap((module) => contentOf(academy, module).lessons)
-    .find(({ id }) => !hasRead(learner, id));
+  // Not past a test that is still to be taken: the path, too, says that the learner stands there.
+  const present = openModules(study).find((module) => !isEmpty(academy, module) && !isDone(academy, learner, module));
+  const next = present && contentOf(academy, present).lessons.find(({ id }) => !hasRead(learner, id));
   return {
     ok: true,
     ...knowledgeOf(learner),

@@ -32,7 +32,7 @@ export function isOpen({ rank }: Pick<Module, "rank">, { step }: Pick<Learner, "
   return !rank || rank <= step;
 }
 
-function isEmpty(academy: Academy, module: Module): boolean {
+export function isEmpty(academy: Academy, module: Module): boolean {
   const { lessons, tests } = contentOf(academy, module);
   return !lessons.length && !tests.length;
 }

@@ -17,7 +17,7 @@ export interface Grant {
   by?: string;
 }
 
-export const grantsOf = worldRecords((): { all: Grant[] } => ({ all: [] }));
+export const grantsOf = worldRecords("access.grants", (): { all: Grant[] } => ({ all: [] }));
 
 function change(account: Account, cities: string[]): void {
   account.cities = cities;

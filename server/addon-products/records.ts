@@ -46,7 +46,7 @@ export interface Product extends AddonProduct {
   costMinor: number;
 }
 
-export const catalogueOf = worldRecords(seedCatalogue);
+export const catalogueOf = worldRecords("addon-products.catalogue", seedCatalogue);
 
 /** Whether the card is connected to the city, archived or not. */
 export function isEnabledIn(card: ProductCard, city: City): boolean {
@@ -93,4 +93,6 @@ export function productsOf(city: City): Product[] {
 }
 
 /** What history was sold from: a list of its own, which no change of the catalogue reaches. */
-export const seededProducts = cityRecords((city) => offeredIn(seedCatalogue(city.world), city));
+export const seededProducts = cityRecords("addon-products.seededProducts", (city) =>
+  offeredIn(seedCatalogue(city.world), city),
+);

@@ -18,7 +18,7 @@ export interface Coordinates {
 }
 
 /** By `analysisKey`. */
-const coordinatesOf = cityRecords(seedCoordinates);
+const coordinatesOf = cityRecords("analysis.coordinates", seedCoordinates);
 
 interface Placed {
   city: City;

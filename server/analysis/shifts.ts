@@ -5,8 +5,8 @@ import type { Period } from "../../lib/domain/calendar";
 import { LEVEL_TO_CODE, levelOfCode } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
+import { oncePerRecord } from "../../lib/once";
 import { twoDigits } from "../../lib/text";
-import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { directoryOf, mainNames } from "../points/records";
 import { seededPeople } from "../seed/history";
@@ -23,7 +23,7 @@ export interface WorkedDay {
   date: string;
   isClosed: boolean;
   shifts: AnalysisShift[];
-  /** The same, divided among the points of their routes. */
+  /** The shifts, divided among the points of their routes. */
   pointShifts: AnalysisShift[];
   /** The amounts of the active checks, and among them of those that belong to no exit. */
   checks: number[];
@@ -168,7 +168,7 @@ function worked(day: Day, nameOf: PointNames): WorkedDay {
 const MOST_KEPT_DAYS = 93;
 
 /** Closed days that nobody has opened. They carry the names of people and points, which follow the cards. */
-const keptDays = cityRecords(() => ({ names: "", days: new Map<string, WorkedDay>() }));
+const keptDays = oncePerRecord((_city: City) => ({ names: "", days: new Map<string, WorkedDay>() }));
 
 /** In date order. Dates on which there can be nothing are left out. */
 export function workedDays(city: City, period: Period): WorkedDay[] {

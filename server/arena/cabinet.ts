@@ -25,7 +25,7 @@ import { cityDuelView, photoDuelView } from "./views";
 const USUAL_STAKE = 500;
 
 /** By employee id. */
-export const preferredStakes = cityRecords(() => new Map<string, number>());
+export const preferredStakes = cityRecords("arena.preferredStakes", () => new Map<string, number>());
 
 function preferenceOf({ city, employee }: Cabinet): StakePreference {
   const stakeAmount = preferredStakes(city).get(employee.id) ?? USUAL_STAKE * city.seed.moneyScale;

@@ -44,7 +44,7 @@ interface Played {
 }
 
 /** Oldest first; one for each person, day and thing seen. */
-const viewsOf = cityRecords(() => new Map<string, View>());
+const viewsOf = cityRecords("arena.views", () => new Map<string, View>());
 
 function recordView({ world, input }: Call, city: City, source: Source, person: string): { ok: true } {
   const isOfResult = readChoice(input.event, "Событие", ["arena_view", "result_view"]) === "result_view";

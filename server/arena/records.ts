@@ -9,12 +9,12 @@ import { currencyOf, type Duel, isOfCities, isPlayedOn, isTied, namesIn, type Pr
 import { seededDuels } from "./seed";
 
 /** Oldest first. A seeded final that is called off stays in the seed: it tells what had been paid. */
-export const duelsOf = worldRecords((world): Duel[] => [
+export const duelsOf = worldRecords("arena.duels", (world): Duel[] => [
   ...seededDuels(world).finals.map((duel) => ({ ...duel })),
   ...seededDuels(world).live,
 ]);
 
-export const practicesOf = worldRecords((world): Practice[] => [...seededDuels(world).practices]);
+export const practicesOf = worldRecords("arena.practices", (world): Practice[] => [...seededDuels(world).practices]);
 
 /** With the cancelled ones. */
 export function duelsOn(city: City, date: string): Duel[] {

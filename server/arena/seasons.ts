@@ -26,7 +26,7 @@ const STEPS: Record<"activate" | "finish" | "archive", { from: SeasonStatus; to:
 };
 
 /** Oldest first. */
-const seasonsOf = worldRecords(seedSeasons);
+const seasonsOf = worldRecords("arena.seasons", seedSeasons);
 
 const trail = auditTrail<Season>({
   entity: "duel_season",

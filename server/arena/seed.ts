@@ -241,7 +241,7 @@ function seedPractices(world: World, seeder: Seeder): Practice[] {
 }
 
 /** The finals stay as they are here, so the payouts may take their postings from them at any time. */
-export const seededDuels = worldRecords((world) => {
+export const seededDuels = worldRecords("arena.seededDuels", (world) => {
   const seeder = createSeeder(world);
   return { finals: seedFinals(world, seeder), live: seedLive(world, seeder), practices: seedPractices(world, seeder) };
 });

@@ -20,7 +20,7 @@ interface Template extends Omit<DuelTemplate, "_offlineCurrent"> {
   revision: number;
 }
 
-const templatesOf = worldRecords((): Template[] => []);
+const templatesOf = worldRecords("arena.templates", (): Template[] => []);
 
 const trail = auditTrail<Template>({
   entity: "duel_template",

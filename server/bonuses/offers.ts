@@ -25,7 +25,7 @@ interface Offer extends Pick<Bonus, "employeeId" | "amount" | "reason" | "least"
 }
 
 /** By the days that were closed with one. Whoever began on another was promised none, and whoever has earned it keeps it. */
-const firstShiftBonuses = worldRecords(() => new Map<Day, number>());
+const firstShiftBonuses = worldRecords("bonuses.firstShiftBonuses", () => new Map<Day, number>());
 
 /** A newcomer is often written down before they have a card: by the evening it is theirs, as the pay is. */
 function exitsOn(day: Day) {

@@ -29,10 +29,10 @@ export interface FoundBonus {
 }
 
 /** Oldest first. A bonus is in the currency of its city, and stays there once it is decided. */
-export const bonusesOf = cityRecords(seedBonuses);
+export const bonusesOf = cityRecords("bonuses.bonuses", seedBonuses);
 
 /** Offers that were taken back when a day was opened again. Their people may have earned them without that day. */
-export const withdrawnOffersOf = worldRecords((): Bonus[] => []);
+export const withdrawnOffersOf = worldRecords("bonuses.withdrawnOffers", (): Bonus[] => []);
 
 export function statusOf({ decision }: Bonus): string {
   return decision?.status ?? "pending";

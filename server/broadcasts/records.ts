@@ -46,7 +46,7 @@ export interface Broadcast {
 }
 
 /** Oldest first. */
-export const broadcastsOf = worldRecords((world: World) => ({
+export const broadcastsOf = worldRecords("broadcasts.broadcasts", (world: World) => ({
   sent: seedBroadcasts(world),
   /** Uploaded for a broadcast that has not come yet. */
   media: new Map<string, StoredFile>(),

@@ -3,4 +3,4 @@ import type { ChatRecords } from "./records";
 import { seedChat } from "./seed/rooms";
 
 /** The network's one chat. */
-export const chatOf = worldRecords((world): ChatRecords => seedChat(world));
+export const chatOf = worldRecords("chat.chat", (world): ChatRecords => seedChat(world));

@@ -29,7 +29,7 @@ interface ChatDevice extends BrowserAddress {
   seenAt: number;
 }
 
-const stored = worldRecords((): ChatDevice[] => []);
+const stored = worldRecords("chat.stored", (): ChatDevice[] => []);
 
 function devicesOf(world: World): ChatDevice[] {
   removeWhere(stored(world), ({ session }) => !isAlive(world, session) || session.account.isClosed === true);

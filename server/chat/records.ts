@@ -130,7 +130,7 @@ interface Belongings {
 }
 
 /** Apart from the rooms: the due work looks here at every request and must not seed the chat. */
-export const personalOf = worldRecords(() => ({
+export const personalOf = worldRecords("chat.personal", () => ({
   people: new Map<string, Belongings>(),
   scheduled: [] as ScheduledText[],
   /** Ids of scheduled texts that have gone: these can no longer be cancelled. */

@@ -5,9 +5,10 @@ import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { decimalOf } from "../ground/fields";
 import { read } from "../ground/route";
+import { personOf } from "../tasks/holders";
 import { isAssignee, isManagerOf } from "../tasks/powers";
 import { type Task, tasksOf } from "../tasks/records";
-import { isOverdue, personOf, taskRow } from "../tasks/views";
+import { isOverdue, taskRow } from "../tasks/views";
 import { echo, type InRoom, inRoom } from "./fields";
 import { hasChat, refuse } from "./people";
 

@@ -6,7 +6,7 @@ import type { City, Terms } from "../ground/world";
 import { presentTerms } from "./shares";
 
 /** Oldest first: `{ before: "2026-07-14", … }` are the terms of the days up to 13 July. Old records name the people only. */
-export const handoversOf = cityRecords((): (Partial<Terms> & { before: string })[] => []);
+export const handoversOf = cityRecords("cities.handovers", (): (Partial<Terms> & { before: string })[] => []);
 
 const todayIn = (city: City) => cityOperationalDateIso(city.timezone, new Date(city.world.now()));
 

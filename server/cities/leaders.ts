@@ -6,7 +6,7 @@ import type { Account, City } from "../ground/world";
 /** Sign-ins by the city's place. The fourth city has two administrators, and neither was named. */
 const SEEDED_LEADERS = ["manager", "admin", "regional", "", "regional2"];
 
-export const leadershipOf = cityRecords(({ world, seed }): { accountId?: number } => ({
+export const leadershipOf = cityRecords("cities.leadership", ({ world, seed }): { accountId?: number } => ({
   accountId: world.accounts.find(({ login }) => login === SEEDED_LEADERS[seed.index])?.id,
 }));
 

@@ -20,7 +20,7 @@ export const ownShareFields = (account: Account, city: City): ShareField[] =>
 
 type Pay = Pick<City, "shares" | (typeof HOLDER_SETTINGS)[keyof typeof HOLDER_SETTINGS]>;
 
-/** Nor does anybody name themselves for a share. */
+/** Nobody changes their own share of a city's money, nor names themselves for one. */
 export function demandOthersPay(account: Account, city: City, wanted: Pay): void {
   const isRaised = ownShares(account, city).some((share) => wanted.shares[share] !== city.shares[share]);
   const takesShare = Object.values(HOLDER_SETTINGS).some(

@@ -37,7 +37,7 @@ interface Run {
   failure?: { stage: number; error: string };
 }
 
-const runs = cityRecords(({ world, seed }): { last: Run } => {
+const runs = cityRecords("cities.runs", ({ world, seed }): { last: Run } => {
   const failure = seed.index === BLOCKED_CITY ? { stage: 4, error: "BOT_GROUPS_BLOCKED" } : undefined;
   return { last: { startsAt: world.startedAt - 48 * 60 * MINUTE_MS, stages: EVERY_STAGE, attempts: 1, failure } };
 });
@@ -49,7 +49,7 @@ const endOf = ({ startsAt, stages, failure }: Run) =>
   startsAt + (failure ? stages.indexOf(failure.stage) : stages.length) * STAGE_MS;
 
 /** One city at a time. */
-const queueOf = worldRecords(() => ({ freeAt: 0 }));
+const queueOf = worldRecords("cities.queue", () => ({ freeAt: 0 }));
 
 function queueRun(city: City, stages: readonly number[], attempts: number): void {
   const queue = queueOf(city.world);

@@ -23,7 +23,7 @@ const MOST = 10_000_000;
 
 const NO_RENT: OfficeRent = { enabled: false, day: null, amount: null, address: "", deposit: 0, revision: 0 };
 
-export const rentOf = cityRecords(({ seed }): OfficeRent => {
+export const rentOf = cityRecords("cities.rent", ({ seed }): OfficeRent => {
   if (!seed.points.length) return { ...NO_RENT };
   const amount = (25_000 + seed.index * 5000) * seed.moneyScale;
   return { enabled: true, day: 10 + seed.index, amount, address: "ТЦ «Маяк», 2 этаж", deposit: amount, revision: 1 };

@@ -66,7 +66,8 @@ const cityTrail = auditTrail<City>({
         name: city.title,
         timezone: city.timezone,
         countryCode: city.countryCode,
-        adminPct: city.shares.admin,
+        // A city without a share of its own has the network's, which may be another one by the time somebody reads this.
+        adminPct: city.shares.admin || `${+(effectiveShares(city).admin * 100).toFixed(1)}% (общая)`,
         regionalPct: city.shares.regional,
         regionalDirectorPct: city.shares.regionalDirector,
         regionalTelegram: city.regionalTelegram,

@@ -69,7 +69,7 @@ function teamItem(person: Pick<CityPerson, "tgId" | "username">, facts: Partial<
 }
 
 /** Without those of the template, who are in every city. */
-export const teamOf = cityRecords((city): { items: CityTeamItem[] } => {
+export const teamOf = cityRecords("cities.team", (city): { items: CityTeamItem[] } => {
   const { world, seed } = city;
   const leaders = world.accounts.filter(
     (account) =>

@@ -24,7 +24,7 @@ function topic(role: string, title: string, ...aliases: string[]): CityTemplateT
   return { role, title, aliases };
 }
 
-export const templateOf = worldRecords((world): { template: CityProvisionTemplate } => {
+export const templateOf = worldRecords("cities.template", (world): { template: CityProvisionTemplate } => {
   return {
     template: {
       revision: 1,

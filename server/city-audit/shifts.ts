@@ -1,6 +1,6 @@
 // What the audit needs of a day. A day that nobody has opened never changes, so its digest is kept.
 import { shiftHours } from "../../lib/domain/salary";
-import { cityRecords } from "../ground/records";
+import { oncePerRecord } from "../../lib/once";
 import type { City } from "../ground/world";
 import { personKey, personNamed } from "../pay/day-people";
 import { openedDay, peekDay } from "../workday/days";
@@ -24,7 +24,7 @@ interface AuditedDay {
   byHour: Map<number, number>;
 }
 
-const keptDays = cityRecords(() => new Map<string, AuditedDay>());
+const keptDays = oncePerRecord((_city: City) => new Map<string, AuditedDay>());
 
 function digestOf(day: Day): AuditedDay {
   const shifts = liveShifts(day).map(({ fields }) => {

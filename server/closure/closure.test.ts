@@ -2,24 +2,31 @@ import { expect, test } from "vitest";
 import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
 import type { DocumentRecord } from "../../contracts/documents";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
+import { monthLabelRu } from "../../lib/domain/calendar";
 import { holdingsIn } from "../cities/regionals";
+import { planOf } from "../day-plan/plans";
 import { cityDays } from "../director/city-month";
 import { ownersOf } from "../director/records";
 import { listedExpenses } from "../expenses/records";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../in-process";
 import { openCity } from "../summary/summary.fixture";
 
 const [MAY, JUNE] = ["2026-05", "2026-06"];
 const OPEN_DAY = "2026-06-24";
 const PATH = "/api/dir/month-closure";
 
+const monthsOf = (owner: ReturnType<InProcessServer["api"]>) => ({
+  status: async (month: string) => (await owner.get<MonthClosureStatus>(`${PATH}?month=${month}&preview=1`)).body,
+  close: async (month: string) => (await owner.post(PATH, { month })).body,
+  reopen: async (month: string) => (await owner.post(`${PATH}/reopen`, { month })).body,
+});
+
 function openClosure() {
   const opened = openCity("zarechye");
   const { owner, post } = opened;
   return {
     ...opened,
-    status: async (month: string) => (await owner.get<MonthClosureStatus>(`${PATH}?month=${month}&preview=1`)).body,
-    close: async (month: string) => (await owner.post(PATH, { month })).body,
-    reopen: async (month: string) => (await owner.post(`${PATH}/reopen`, { month })).body,
+    ...monthsOf(owner),
     closeOpenDay: () => post("/api/work-day/commit", { date: OPEN_DAY, status: "closed" }),
     spend: (date: string) => post("/api/expenses", { kind: "expense", date, amount: 700, category: "Прочее" }),
   };
@@ -44,9 +51,27 @@ test("months close in ascending order once they are over and their days closed, 
   ]);
   await closeOpenDay();
   expect((await reopen(MAY)).ok).toBe(true);
-  expect((await close(JUNE)).ok).toBe(true);
-  expect(await status(MAY)).toMatchObject({ closed: false, laterClosed: [JUNE] });
-  expect((await reopen("2026-04")).error).toBe("Откат доступен только у последнего закрытого месяца");
+  expect((await close(JUNE)).error).toBe("Сначала закрой Май 2026");
+  expect(await status(JUNE)).toMatchObject({ earlierOpen: MAY });
+  expect([(await close(MAY)).ok, (await close(JUNE)).ok]).toEqual([true, true]);
+  expect((await reopen(MAY)).error).toBe("Откат доступен только у последнего закрытого месяца");
+});
+
+test("a month in which nobody worked and nothing was spent need not be closed before the next", async () => {
+  const server = startInProcess();
+  for (const city of server.world.cities) planOf(city, TEST_DATE).rows.length = 0;
+  server.switches.setClock("2026-10-05T12:00:00Z");
+  const owner = server.api("owner");
+  const { status, close } = monthsOf(owner);
+  const [AUGUST, SEPTEMBER] = ["2026-08", "2026-09"];
+  for (const month of [JUNE, "2026-07"]) {
+    expect((await close(SEPTEMBER)).error).toBe(`Сначала закрой ${monthLabelRu(month)}`);
+    const { open_days } = (await status(month)).preconditions;
+    for (const { city, date } of open_days) await owner.post("/api/work-day/commit", { city, date, status: "closed" });
+    expect(await close(month)).toMatchObject({ ok: true });
+  }
+  expect(await close(SEPTEMBER)).toMatchObject({ ok: true });
+  expect(await status(AUGUST)).toMatchObject({ closed: false, laterClosed: [SEPTEMBER] });
 });
 
 test("the preview is the board's month; the closure keeps it, locks the money and files an escaped report", async () => {

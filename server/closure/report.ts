@@ -16,7 +16,7 @@ import { timestamp, type World } from "../ground/world";
 import { closurePreview } from "./status";
 
 /** By document id. */
-const reportsOf = worldRecords(() => new Map<string, string>());
+const reportsOf = worldRecords("closure.reports", () => new Map<string, string>());
 
 /** Names in it were typed by people, so beside being escaped the page may run and load nothing. */
 const HEADERS = {

@@ -1,6 +1,7 @@
 // Closing a month and taking that back. What a closure forbids is said in one place, `demandMoneyUnlocked`.
 
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { monthLabelRu } from "../../lib/domain/calendar";
 import { asText } from "../../lib/parse";
 import { closuresOf, ownersOf, reopenedSharesOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
@@ -49,11 +50,12 @@ function demandKnownMonth(call: Call, month: string, pending: number): void {
 function closeMonth(call: Call) {
   const { world, account, input } = call;
   const month = readMonth(input.month);
-  const { closed, monthEnded, laterClosed, preconditions } = closureStatus(world, month);
+  const { closed, monthEnded, laterClosed, earlierOpen, preconditions } = closureStatus(world, month);
   if (closed) throw new Refusal(409, "Месяц уже закрыт");
   if (!monthEnded) throw new Refusal(409, "Месяц ещё идёт — закрытие недоступно");
   if (laterClosed.length)
     throw new Refusal(409, "Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.");
+  if (earlierOpen) throw new Refusal(409, `Сначала закрой ${monthLabelRu(earlierOpen)}`);
   if (preconditions.open_days.length) throw new Refusal(409, `Сначала закрой дни (${preconditions.open_days.length})`);
   demandKnownMonth(call, month, preconditions.pending_expenses);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];

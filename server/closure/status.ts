@@ -4,7 +4,7 @@ import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../contract
 import { sumOf } from "../../lib/domain/money";
 import { namesIn } from "../arena/duel";
 import { tiesOf } from "../arena/records";
-import { cityDays, networkCities } from "../director/city-month";
+import { citiesOfMonths, cityDays, networkCities } from "../director/city-month";
 import { directorMonth } from "../director/month";
 import { closuresOf } from "../director/records";
 import { monthsCarriedInto, partnersIn, snapshotOf } from "../director/settlement";
@@ -27,6 +27,15 @@ function openDays(world: World, month: string): OpenDay[] {
   );
 }
 
+/** What is left of it is carried over, so it would still move what a later closure has filed. An empty month moves nothing. */
+function earlierOpen(world: World, month: string): string | undefined {
+  const hasMoney = (earlier: string) =>
+    citiesOfMonths(world).some((city) =>
+      cityDays(city, earlier).some(({ exits, transfer }) => exits > 0 || transfer !== 0),
+    );
+  return monthsCarriedInto(world, month).find((earlier) => !closuresOf(world).has(earlier) && hasMoney(earlier));
+}
+
 export function closureStatus(world: World, month: string): MonthClosureStatus {
   const closure = closuresOf(world).get(month);
   const laterClosed = closedMonths(world).filter((closed) => closed > month);
@@ -44,6 +53,7 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
     isLastClosed: closure !== undefined && !laterClosed.length,
     monthEnded: world.cities.every((city) => businessDate(city).slice(0, 7) > month),
     laterClosed,
+    earlierOpen: earlierOpen(world, month),
     preconditions: { open_days: openDays(world, month), pending_expenses: pending.length, ties },
     rest: restOf(world, month),
     info: closure && {

@@ -60,7 +60,7 @@ export interface PlannedDay {
 }
 
 /** By date. `planOf` makes those that nobody has asked for yet. */
-export const plansOf = cityRecords(() => new Map<string, Plan>());
+export const plansOf = cityRecords("day-plan.plans", () => new Map<string, Plan>());
 
 export function knownPlans(city: City): Plan[] {
   return [...plansOf(city).values()];

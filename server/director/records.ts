@@ -60,7 +60,7 @@ export interface MonthClosure extends AgreedShares {
 }
 
 /** Oldest first. */
-export const directorExpensesOf = worldRecords(seedDirectorExpenses);
+export const directorExpensesOf = worldRecords("director.directorExpenses", seedDirectorExpenses);
 
 interface Owners {
   partners: DirectorPartner[];
@@ -69,16 +69,16 @@ interface Owners {
 }
 
 /** The shares hold for every month that was never closed. */
-export const ownersOf = worldRecords((): Owners => ({ partners: seedPartners(), former: [] }));
+export const ownersOf = worldRecords("director.owners", (): Owners => ({ partners: seedPartners(), former: [] }));
 
 /** Oldest first. */
-export const payInsOf = worldRecords(seedPayIns);
+export const payInsOf = worldRecords("director.payIns", seedPayIns);
 
 /** By month. A month that is open, or open again, has no entry. */
-export const closuresOf = worldRecords(seedClosures);
+export const closuresOf = worldRecords("director.closures", seedClosures);
 
 /** Of the months that are open again: a late expense is no reason to share their money anew. */
-export const reopenedSharesOf = worldRecords(() => new Map<string, AgreedShares>());
+export const reopenedSharesOf = worldRecords("director.reopenedShares", () => new Map<string, AgreedShares>());
 
 /** Nothing for a month that was never closed. */
 export function agreedSharesIn(world: World, month: string): AgreedShares | undefined {

@@ -45,7 +45,7 @@ export interface Drive {
   lastPlace: number;
 }
 
-export const driveOf = worldRecords((world): Drive => seedDrive(world));
+export const driveOf = worldRecords("documents.drive", (world): Drive => seedDrive(world));
 
 export const newDriveId = () => randomHex(16);
 

@@ -13,7 +13,7 @@ import { mergeCards, previewMerge } from "./merge";
 const MOST_DROPS = 20;
 
 /** By the main card and the token, so that a merge whose answer was lost can be sent again. */
-const resultsOf = worldRecords(() => new Map<string, ReturnType<typeof resultOf>>());
+const resultsOf = worldRecords("duplicates.results", () => new Map<string, ReturnType<typeof resultOf>>());
 
 const ofMainCard = { who: isManagement, find: ({ world, input }: Call) => demandCard(world, input.keepId) };
 

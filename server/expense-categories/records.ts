@@ -10,7 +10,7 @@ const idAt = (place: number) => `c${place + 1}`;
 export const RENT_CATEGORY = idAt(FIRST_NAMES.indexOf("Аренда"));
 
 /** One catalogue for all cities. An expense holds its category as a text, so nothing done here changes history. */
-export const categoriesOf = worldRecords((): ExpenseCategory[] =>
+export const categoriesOf = worldRecords("expense-categories.categories", (): ExpenseCategory[] =>
   FIRST_NAMES.map((name, place) => ({
     id: idAt(place),
     name,
@@ -20,7 +20,10 @@ export const categoriesOf = worldRecords((): ExpenseCategory[] =>
 );
 
 /** The ids by all names that were ever given up, and by the first ones. */
-const formerNames = worldRecords(() => new Map(FIRST_NAMES.map((name, place) => [categoryKey(name), idAt(place)])));
+const formerNames = worldRecords(
+  "expense-categories.formerNames",
+  () => new Map(FIRST_NAMES.map((name, place) => [categoryKey(name), idAt(place)])),
+);
 
 export function renameCategory(world: World, category: ExpenseCategory, name: string): void {
   formerNames(world).set(categoryKey(category.name), category.id);

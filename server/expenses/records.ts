@@ -29,7 +29,7 @@ export interface Booked {
 }
 
 /** Oldest first. Whatever changes one passes `demandMoneyUnlocked` for its date, and for the new one when it moves. */
-export const expensesOf = cityRecords(seedExpenses);
+export const expensesOf = cityRecords("expenses.expenses", seedExpenses);
 
 export interface FoundExpense {
   city: City;

@@ -6,7 +6,7 @@ import { type FoundGallery, type Gallery, isExpired, sentBackCountOf } from "./r
 import { seedGalleries } from "./seed/galleries";
 
 /** Oldest first. */
-export const galleriesOf = cityRecords(seedGalleries);
+export const galleriesOf = cityRecords("galleries.galleries", seedGalleries);
 
 /** Also where they worked before a move: the clients still have their links. */
 const listsOf = (city: City, employeeId: string) => [...placesBeside(city, employeeId), city].map(galleriesOf);

@@ -1,6 +1,6 @@
 // A photographer's days as the game counts them. Nothing is stored, so a deleted check takes back all that it gave.
 import { BUSINESS_DAY_START_HOUR } from "../../lib/domain/dates";
-import { cityRecords } from "../ground/records";
+import { oncePerRecord } from "../../lib/once";
 import type { City } from "../ground/world";
 import { personKey, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
@@ -58,7 +58,7 @@ function countDay(city: City, key: string, date: string): GameDay | null {
 }
 
 /** By person and date. A day that nobody has opened cannot have changed. */
-const untouchedDays = cityRecords(() => new Map<string, Map<string, GameDay | null>>());
+const untouchedDays = oncePerRecord((_city: City) => new Map<string, Map<string, GameDay | null>>());
 
 function gameDaysIn(city: City, person: Person): GameDay[] {
   const key = ownKey(city, person);

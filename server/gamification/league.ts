@@ -17,7 +17,7 @@ const MOST_MOVED = 3;
 const LEADERS_SHOWN = 3;
 
 /** Who plays in which tier in the week of `monday`. A week that has ended is not counted again. */
-const seatings = cityRecords((city) => ({
+const seatings = cityRecords("gamification.seatings", (city) => ({
   monday: mondayOf(seededDates(city)[0] ?? city.seed.today),
   tierOf: new Map<string, number>(),
 }));

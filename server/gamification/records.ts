@@ -4,7 +4,7 @@ import { worldRecords } from "../ground/records";
 import { timestamp, type World } from "../ground/world";
 import { factoryGamification } from "./factory";
 
-export const gamificationOf = worldRecords(factoryGamification);
+export const gamificationOf = worldRecords("gamification.gamification", factoryGamification);
 
 /** What an achievement was given for until that date. Whoever had it by then keeps it. */
 export interface FormerRule {
@@ -16,6 +16,7 @@ export interface FormerRule {
 type FormerRules = Record<"photographers" | keyof GamifConfig["roleAchievements"], Map<string, FormerRule[]>>;
 
 export const formerRulesOf = worldRecords(
+  "gamification.formerRules",
   (): FormerRules => ({ photographers: new Map(), cityLead: new Map(), regional: new Map() }),
 );
 
@@ -39,7 +40,7 @@ export function keepFormerRules(world: World, next: GamifConfig): void {
     }
 }
 
-const mentioned = worldRecords(() => new Set<string>());
+const mentioned = worldRecords("gamification.mentioned", () => new Set<string>());
 
 /** Those of the badges that their owner has not been told of yet. One that is lost and won again is no news. */
 export function firstMentions<Badge extends { code: string }>(

@@ -84,7 +84,7 @@ interface AuditedKind<Item> {
 }
 
 /** Oldest first. */
-export const auditLog = worldRecords((): AuditEvent[] => []);
+export const auditLog = worldRecords("ground.auditLog", (): AuditEvent[] => []);
 
 /** By the log's name of the field or the form's: sums are logged in minor units. */
 function hasChanged({ before = {}, after = {} }: AuditEvent, field: string): boolean {

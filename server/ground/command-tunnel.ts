@@ -54,7 +54,7 @@ function readPacket(http: Http) {
   return { id, method, url, index, count, sha256, chunk };
 }
 
-const commandsOf = worldRecords(() => new Map<string, Command>());
+const commandsOf = worldRecords("ground.commands", () => new Map<string, Command>());
 
 /** The write inside passes its own route, and so its own rights. */
 export function commandTunnel(dispatch: Dispatch): Route {

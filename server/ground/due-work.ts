@@ -10,7 +10,7 @@ export interface DueWork {
   run(author: Author, since: number): void;
 }
 
-const lastRuns = worldRecords(() => new Map<string, number>());
+const lastRuns = worldRecords("ground.lastRuns", () => new Map<string, number>());
 
 export function systemAuthor(world: World): Author {
   return { world, account: { id: 0, fullName: "система" }, source: "system" };

@@ -24,7 +24,7 @@ export interface KeptWrite {
   direct?: { said: string; after: unknown };
 }
 
-const keptWrites = worldRecords(() => new Map<string, KeptWrite & { fingerprint: string }>());
+const keptWrites = worldRecords("ground.keptWrites", () => new Map<string, KeptWrite & { fingerprint: string }>());
 
 function slotOf({ account }: Call, key: string): string {
   return `${account.accountId} ${key}`;

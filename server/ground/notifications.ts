@@ -42,7 +42,7 @@ type Listener = (world: World, notice: StoredNotice) => void;
 
 const listeners: Listener[] = [];
 
-const stored = worldRecords(() => ({
+const stored = worldRecords("ground.stored", () => ({
   notices: [] as StoredNotice[],
   keys: new Map<string, StoredNotice>(),
 }));

@@ -13,22 +13,22 @@ interface Kept<Records> {
 }
 
 interface Store {
-  /** Its stack names the line that declares the store. */
-  declared: Error;
   made: WeakMap<object, Kept<object>>;
   /** Seeds what nobody has asked for yet. */
   make(world: World): void;
 }
 
-/** All that any domain keeps, for whoever stores the world. */
-export const STORES: Store[] = [];
+/** All that any domain keeps, by its name, for whoever stores the world. */
+export const STORES = new Map<string, Store>();
 
 function madeOnFirstUse<Owner extends object, Records extends object>(
+  name: string,
   seed: RecordsOf<Owner, Records>,
   ownersIn: (world: World) => readonly Owner[],
 ): RecordsOf<Owner, Records> {
+  if (STORES.has(name)) throw new Error(`Two stores are called "${name}"`);
   const made = new WeakMap<Owner, Kept<Records>>();
-  STORES.push({ declared: new Error("declared here"), made, make: (world) => ownersIn(world).forEach(recordsOf) });
+  STORES.set(name, { made, make: (world) => ownersIn(world).forEach(recordsOf) });
   return recordsOf;
 
   function recordsOf(owner: Owner): Records {
@@ -41,14 +41,24 @@ function madeOnFirstUse<Owner extends object, Records extends object>(
   }
 }
 
-/** `const expensesOf = cityRecords(seedExpenses)`: a city's are seeded when first asked for, and changed in place. */
-export function cityRecords<Records extends object>(seed: (city: City) => Records): (city: City) => Records {
-  return madeOnFirstUse(seed, ({ cities }) => cities);
+/**
+ * `const expensesOf = cityRecords("expenses.expenses", seedExpenses)`: a city's are seeded when first asked for, and changed in
+ * place. Under their name they lie on the disk, so it stays when the constant gets another one.
+ */
+export function cityRecords<Records extends object>(
+  name: string,
+  seed: (city: City) => Records,
+): (city: City) => Records {
+  return madeOnFirstUse(name, seed, ({ cities }) => cities);
 }
 
-/** The same for what belongs to the whole network. */
-export function worldRecords<Records extends object>(seed: (world: World) => Records): (world: World) => Records {
+/** `cityRecords` for what belongs to the whole network. */
+export function worldRecords<Records extends object>(
+  name: string,
+  seed: (world: World) => Records,
+): (world: World) => Records {
   return madeOnFirstUse(
+    name,
     (world) => amongFirstCities(world, () => seed(world)),
     (world) => [world],
   );

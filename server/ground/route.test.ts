@@ -16,7 +16,7 @@ interface Memo {
   text: string;
 }
 
-const memosOf = cityRecords((city): Memo[] => [{ id: newId(city.world), text: city.code }]);
+const memosOf = cityRecords("ground.memos", (city): Memo[] => [{ id: newId(city.world), text: city.code }]);
 
 const memoTrail = auditTrail<{ city: City; record: Memo }>({
   entity: "post",

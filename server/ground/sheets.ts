@@ -7,6 +7,8 @@ export type Cell = string | number | undefined;
 
 export interface Sheet {
   title: string;
+  /** What its sums lack, for example. */
+  note?: string;
   head: readonly string[];
   rows: readonly (readonly Cell[])[];
   /** Summing rows, under the others. */
@@ -33,9 +35,13 @@ function csvCell(cell: Cell): Cell {
   return typeof cell === "string" ? defused(cell) : cell;
 }
 
+export function titleOf({ title, note }: Sheet): string {
+  return note ? `${title} · ${note}` : title;
+}
+
 /** Semicolons and the byte order mark are what a Russian spreadsheet opens without asking. */
-export function csvResponse(name: string, { head, rows, totals }: Sheet): Response {
-  const lines = [head, ...rows, ...totals].map((row) => row.map(csvCell));
+export function csvResponse(name: string, { note, head, rows, totals }: Sheet): Response {
+  const lines = [head, ...rows, ...totals, ...(note ? [[note]] : [])].map((row) => row.map(csvCell));
   const text = stringify(lines, { bom: true, delimiter: ";", record_delimiter: "windows", quoted_match: /[\r\n,\t]/ });
   const content = new TextEncoder().encode(text);
   return fileResponse({ name: `${name}.csv`, type: "text/csv; charset=utf-8", content });
@@ -48,7 +54,8 @@ function workbookCell(cell: Cell): Cell | Date {
 }
 
 /** A text goes into a text cell, which no spreadsheet runs, so it needs no defusing here. */
-export async function workbookResponse(name: string, { title, head, rows, totals }: Sheet): Promise<Response> {
+export async function workbookResponse(name: string, sheet: Sheet): Promise<Response> {
+  const { head, rows, totals } = sheet;
   const { default: excel } = await import("exceljs");
   const workbook = new excel.Workbook();
   const cellsOf = (column: number) => [...rows, ...totals].map((row) => row[column]);
@@ -76,7 +83,7 @@ export async function workbookResponse(name: string, { title, head, rows, totals
     },
   });
   page.columns = columns;
-  page.addRow([workbookCell(title)]).font = { bold: true, size: 13 };
+  page.addRow([workbookCell(titleOf(sheet))]).font = { bold: true, size: 13 };
   const headings = page.addRow([...head]);
   headings.font = { bold: true };
   headings.eachCell((cell, column) => {

@@ -14,7 +14,7 @@ interface Duty {
 }
 
 /** Nobody at first: a question would cover every screen of a demo sign-in. */
-export const dutyOf = cityRecords((): Duty => ({ principal: null, revision: 0, since: "" }));
+export const dutyOf = cityRecords("hiring-attendance.duty", (): Duty => ({ principal: null, revision: 0, since: "" }));
 
 export const dutyTrail = auditTrail<City>({
   entity: "hiring_duty",

@@ -38,8 +38,8 @@ export interface Message {
   error: string;
 }
 
-export const networkOf = worldRecords(seedNetwork);
-export const citySmsOf = cityRecords(seedCitySms);
+export const networkOf = worldRecords("hiring-sms.network", seedNetwork);
+export const citySmsOf = cityRecords("hiring-sms.citySms", seedCitySms);
 
 /** A new name or token has to be checked and tested again. Empty while either is missing. */
 export function senderOf(world: World): string {
@@ -47,10 +47,10 @@ export function senderOf(world: World): string {
   return naming && tokenRevision ? `${tokenRevision} ${naming}` : "";
 }
 
-export const providerOf = worldRecords(seedProvider);
+export const providerOf = worldRecords("hiring-sms.provider", seedProvider);
 
 /** Oldest first. */
-export const messagesOf = worldRecords((): Message[] => []);
+export const messagesOf = worldRecords("hiring-sms.messages", (): Message[] => []);
 
 export function isConfigured({ managerName, managerPhone }: SmsCitySettings): boolean {
   return managerName !== "" && managerPhone !== "";

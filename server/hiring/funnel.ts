@@ -15,7 +15,7 @@ import { type InCity, type Lead, leadsOf } from "./records";
 const DAY_MS = 86_400_000;
 const STAGES = ["new", "callback", "no_answer", "scheduled", "refused"] as const;
 
-const rulesOf = cityRecords((): HiringRule[] =>
+const rulesOf = cityRecords("hiring.rules", (): HiringRule[] =>
   HIRING_RULE_STAGES.map((stage) => ({ stage, days: 3, enabled: false })),
 );
 const ruleTrail = auditTrail<InCity<HiringRule>>({

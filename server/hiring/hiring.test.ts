@@ -4,6 +4,7 @@ import type { RecruitingWorkspace } from "../../contracts/recruiting";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { firstDaysOn } from "./first-day";
+import { leadsOf, recruitersOf } from "./records";
 
 const city = "severogorsk";
 
@@ -39,6 +40,24 @@ test("a lead is booked in one step, once, and counted wherever the day's intervi
   expect(await counts()).toMatchObject({
     leadsNew: Number(before.leadsNew) - 1,
     interviewsToday: Number(before.interviewsToday) + 1,
+  });
+});
+
+test("booked by the number of a lead, a candidate keeps that one's source and gets what was typed of the rest", async () => {
+  const { server, api, lead, interviews } = await desk();
+  const recruiter = recruitersOf(cityByCode(server.world, city))[0]?.id;
+  const known = leadsOf(cityByCode(server.world, city)).find(({ id }) => id === lead.id)?.attribution;
+  Object.assign(known ?? {}, { sourceCode: "avito", sourceCampaign: "", sourceDetail: "", recruiterEmployeeId: "" });
+  const typed = {
+    sourceCode: "flyers",
+    recruiterEmployeeId: recruiter,
+    sourceCampaign: "Лето",
+    sourceDetail: "У метро",
+  };
+  await api.post("/api/interviews", { city, ...typed, phone: lead.phone, scheduledDate: TEST_DATE, time: "07:00" });
+  expect((await interviews()).find(({ leadId }) => leadId === lead.id)?.attribution).toMatchObject({
+    ...typed,
+    sourceCode: "avito",
   });
 });
 

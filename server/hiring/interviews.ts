@@ -74,7 +74,11 @@ function demandUnbooked(city: City, isTheirs: (interview: Interview) => boolean,
   });
 }
 
-function bookLead(call: Call, found: InCity<Lead>, own: Partial<Booking> = {}) {
+const filledIn = <Fields extends object>(fields: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Fields>;
+
+/** Where the lead first came from stays. What nobody knew of that is taken from the form. */
+function bookLead(call: Call, found: InCity<Lead>, typed: Partial<Booking> = {}) {
   const { city, record: lead } = found;
   const meeting = book(call, city, {
     name: lead.name,
@@ -82,8 +86,8 @@ function bookLead(call: Call, found: InCity<Lead>, own: Partial<Booking> = {}) {
     telegram: storedText("interview", "telegram", lead.telegram),
     comment: lead.comment && `Из лида · ${lead.comment}`,
     age: null,
-    ...own,
-    attribution: { ...lead.attribution, revision: 0 },
+    ...filledIn(typed),
+    attribution: { ...lead.attribution, ...typed.attribution, ...filledIn(lead.attribution), revision: 0 },
     leadId: lead.id,
   });
   leadTrail.changed(call, found, { action: "lead.convert" }, () =>
@@ -109,8 +113,7 @@ function bookCandidate(call: Call, city: City) {
   const leads = leadsOf(city).filter(isTheirs);
   const record = leads.find(({ status }) => status !== "scheduled") ?? leads[0];
   if (!record) return replyOf(book(call, city, { ...candidate, attribution, leadId: "" }));
-  const typed = Object.fromEntries(Object.entries(candidate).filter(([, value]) => value));
-  return bookLead(call, { city, record }, typed);
+  return bookLead(call, { city, record }, { ...candidate, attribution });
 }
 
 function demandAsShown(call: Call, { record }: InCity<Interview>): void {

@@ -60,12 +60,12 @@ export interface Interview extends Candidate {
 
 export type InCity<Record> = { city: City; record: Record };
 
-const candidatesOf = cityRecords(seedCandidates);
+const candidatesOf = cityRecords("hiring.candidates", seedCandidates);
 
 export const leadsOf = (city: City): Lead[] => candidatesOf(city).leads;
 export const interviewsOf = (city: City): Interview[] => candidatesOf(city).interviews;
 /** The built-in sources and the city's own, the switched-off ones too. */
-export const sourcesOf: (city: City) => HiringSource[] = cityRecords(seedSources);
+export const sourcesOf: (city: City) => HiringSource[] = cityRecords("hiring.sources", seedSources);
 
 export function recruitersOf(city: City) {
   return city.employees.filter(({ status }) => status === "active");

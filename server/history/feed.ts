@@ -46,7 +46,7 @@ function textOf(world: World, event: AuditEvent): string {
     });
     return [rowLabel(key, entity), ...sums];
   });
-  const label = actionLabel(action, { ...detail, after });
+  const label = actionLabel(action, { ...detail, before, after });
   const people = [actor.fullName, actorName(event), target.employeeName];
   const text = [label, entityLabel(entity), ...people, target.recordLabel, city?.title, reason, ...changes].join(" ");
   searched.set(event, text);

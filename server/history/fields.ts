@@ -134,6 +134,7 @@ const VALUES_OF: Readonly<Record<string, Words>> = {
   done: { 0: "нет", 1: "да" },
   ledger: DDBT_TITLES,
   outcome: { no_show: "выход не состоялся", cancelled: "отменён", replaced: "заменён" },
+  payTerms: { agreed: "прежние", rates: "новые ставки, доли прежние", present: "новые" },
   riskLevel: { none: "нет", watch: "есть", high: "высокий" },
 };
 

@@ -312,8 +312,11 @@ function miscounted(city: City): Finding[] {
 }
 
 /** What was once found in the records: when it is mended, it does not vanish. */
-const seen = worldRecords(() => new Map<string, Finding>());
-const latest = worldRecords((): { cursor: number; found: Map<string, Finding> } => ({ cursor: -1, found: new Map() }));
+const seen = worldRecords("history.seen", () => new Map<string, Finding>());
+const latest = worldRecords("history.latest", (): { cursor: number; found: Map<string, Finding> } => ({
+  cursor: -1,
+  found: new Map(),
+}));
 
 function joined(earlier: Finding | undefined, later: Finding): Finding {
   if (!earlier) return later;

@@ -76,7 +76,7 @@ export function issueView(call: Call, finding: Finding, status: CaseStatus): Int
     title,
     recommendedAction,
     businessDate,
-    subtitle: main ? actionLabel(main.action, { ...main.detail, after: main.after }) : title,
+    subtitle: main ? actionLabel(main.action, { ...main.detail, before: main.before, after: main.after }) : title,
     city: city?.code ?? "",
     entity: entityLabel(main?.entity ?? target.entityType),
     entityType: target.entityType,

@@ -43,7 +43,7 @@ interface Reviewed {
 /** One dialog closes several events, and only its first command brings the words and the file. */
 const ONE_DIALOG_MS = 600_000;
 
-const reviewsOf = worldRecords(() => new Map<string, Review>());
+const reviewsOf = worldRecords("history.reviews", () => new Map<string, Review>());
 
 export function reviewUnder(world: World, key: string): Review | undefined {
   return reviewsOf(world).get(key);

@@ -21,6 +21,7 @@ interface Groups {
 }
 
 const groupsOf = worldRecords(
+  "history.groups",
   (): Groups => ({ all: [], byEvent: new Map(), open: new Map(), deletedShifts: new Map(), read: 0 }),
 );
 

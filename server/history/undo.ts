@@ -15,7 +15,7 @@ import { type Undoable, undoableOf } from "./undoable";
 const CHANGED = "Запись с тех пор изменили. Отмена не выполнена";
 
 /** By the undone event, the one that its undo has left. */
-const undone = worldRecords(() => new Map<number, number>());
+const undone = worldRecords("history.undone", () => new Map<number, number>());
 
 export function undoneBy(world: World, { id }: AuditEvent): number | undefined {
   return undone(world).get(id);

@@ -30,6 +30,7 @@ export const SETTINGS: Record<keyof OpsSettings, Setting> = {
 export const NAMES = Object.keys(SETTINGS) as (keyof OpsSettings)[];
 
 export const opsSettingsOf = worldRecords(
+  "home.opsSettings",
   () => Object.fromEntries(NAMES.map((name) => [name, SETTINGS[name].factory])) as unknown as OpsSettings,
 );
 

@@ -1,7 +1,7 @@
 // What a city has usually collected by a time of its day. Pace, forecast and every verdict stand on this one curve.
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
-import { cityRecords } from "../ground/records";
+import { oncePerRecord } from "../../lib/once";
 import type { City } from "../ground/world";
 import { turnoverOn } from "../summary/periods";
 import { businessDate, businessMinute, cityTime, openedDay, peekDay } from "../workday/days";
@@ -32,7 +32,7 @@ export interface UsualTakings {
 type Curve = Float64Array;
 
 /** Of closed days that nobody has opened; null where there was no check. Only opening can change one. */
-const keptCurves = cityRecords(() => new Map<string, Curve | null>());
+const keptCurves = oncePerRecord((_city: City) => new Map<string, Curve | null>());
 
 /** How far the date has come in its city: the last minute for a past one, -1 for one that has not begun. */
 export function minuteReached(city: City, date: string): number {

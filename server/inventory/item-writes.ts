@@ -172,6 +172,7 @@ export const itemWrites = [
         name: "inventory.upsert",
         entityKey: ({ record }) => record?.id ?? "",
         baseline: (found) => (isKnown(found) ? itemBaseline(found) : null),
+        lastChange: ({ record }, call) => (record ? itemTrail.lastChange(call, record.id) : {}),
         conflictCode: CONFLICT,
         comesDirectly: true,
       },

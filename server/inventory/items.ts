@@ -67,6 +67,7 @@ export const itemEntity: Entity<InCity<Item>> = {
   entityKey: ({ record }) => record.id,
   baseline: itemBaseline,
   conflictCode: CONFLICT,
+  lastChange: ({ record }, call) => itemTrail.lastChange(call, record.id),
   comesDirectly: true,
 };
 

@@ -10,7 +10,7 @@ import type { Item } from "./records";
 const PHOTOGRAPHED = ["camera", "lens", "power"];
 
 /** By model. The newest is shown; the ones that it replaced stay. */
-export const modelPhotosOf = worldRecords(() => new Map<string, StoredFile[]>());
+export const modelPhotosOf = worldRecords("inventory.modelPhotos", () => new Map<string, StoredFile[]>());
 
 /** Nothing for what has no model photo. */
 export function modelKeyOf({ category, name }: Item): string | undefined {

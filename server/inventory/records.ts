@@ -110,11 +110,11 @@ export interface Inventory {
   toggled?: { by: string; at: number };
 }
 
-export const inventoryOf: (city: City) => Inventory = cityRecords(seedInventory);
+export const inventoryOf: (city: City) => Inventory = cityRecords("inventory.inventory", seedInventory);
 
 export const stockOf = (city: City): Item[] => inventoryOf(city).items.filter(({ isWrittenOff }) => !isWrittenOff);
 /** Apart from the rest, since every read of the team asks for it. */
-export const everyUnit: (city: City) => Unit[] = cityRecords(seedUnits);
+export const everyUnit: (city: City) => Unit[] = cityRecords("inventory.everyUnit", seedUnits);
 export const unitsOf = (city: City): Unit[] => everyUnit(city).filter(({ isWrittenOff }) => !isWrittenOff);
 
 export interface InCity<Record> {

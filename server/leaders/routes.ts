@@ -40,7 +40,7 @@ const markTrail = auditTrail<{ city: City; date: string }>({
       city,
       fields: { amountMinor: (mark?.amount ?? 0) * 100, leaderName: mark?.recipient.fullName ?? null },
       target: { route: "dir", businessDate: date, recordLabel: city.title },
-      detail: { currency: city.currencyCode },
+      detail: { currency: city.currencyCode, date },
     };
   },
 });

@@ -57,9 +57,9 @@ export interface SettledDay extends LeaderDay {
 }
 
 /** By date, those that somebody has made. `markOn` also knows the seeded ones. */
-export const salaryMarksOf = cityRecords(() => new Map<string, SalaryMark | undefined>());
+export const salaryMarksOf = cityRecords("leaders.salaryMarks", () => new Map<string, SalaryMark | undefined>());
 
-const seededPostings = cityRecords(seededCityDuelPostings);
+const seededPostings = cityRecords("leaders.seededPostings", seededCityDuelPostings);
 
 function earned(work: DayWork, duels: number, booked?: Booked): Earned {
   const base = leaderPay(financeOf(work, booked), "admin");

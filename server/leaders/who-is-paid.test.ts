@@ -19,6 +19,12 @@ function openOffice(code: string) {
     if (status !== 200) throw new Error(`${status}: ${body.error}`);
   }
   const name = (login: string) => demand(post("/api/director/city-leader", { tgId: String(server.account(login).id) }));
+  /** A manager of this city, who also may approve. */
+  function as(login: string, path: "commit" | "reopen", more: object) {
+    server.switches.setRights(login, { can_approve: true });
+    const chosen = { city: code, date: TEST_DATE, terms: "present", ...more };
+    return server.api(login).post(`/api/work-day/${path}`, chosen);
+  }
   const settings = (body: object) => demand(owner.send("PATCH", `/api/cities/${city.id}`, body));
   const duel = { challengerCity: code, opponentCity: "primorsk", metric: "total_revenue", duelMode: "day" };
 
@@ -27,6 +33,10 @@ function openOffice(code: string) {
     "close anew": () => demand(post("/api/work-day/commit", { date: TEST_DATE, status: "closed", terms: "present" })),
     reopen: () => demand(post("/api/work-day/reopen", { date: TEST_DATE, reason: "чек", terms: "agreed" })),
     "reopen anew": () => demand(post("/api/work-day/reopen", { date: TEST_DATE, reason: "чек", terms: "present" })),
+    "close anew as its leader": () => demand(as("manager", "commit", { status: "closed" })),
+    "close anew as its regional manager": () => demand(as("regional", "commit", { status: "closed" })),
+    "reopen anew as its leader": () => demand(as("manager", "reopen", { reason: "чек" })),
+    "reopen anew as its next leader": () => demand(as("admin", "reopen", { reason: "чек" })),
     "next day": async () => server.switches.setClock(server.world.now() + DAY_MS),
     change: async () => {
       await settings({ admin_pct: 0.5, regional_tg: "regional2" });
@@ -84,11 +94,20 @@ const PRESENT = "Оксана regional2 50 8";
 
 test.each<[string, Act[], string]>([
   ["the running day follows every change", ["change", "close"], PRESENT],
+  ["also opened again by its leader", ["close", "reopen anew as its leader", "change", "close"], PRESENT],
   ["a closed day keeps its own", ["close", "change"], FORMER],
   ["so does one that is closed only after it has ended", ["next day", "change", "close"], FORMER],
   ["or by new rates and shares, still for who had it", ["next day", "change", "close anew"], "Ольга regional 50 8"],
+  ["but nobody sets their own share", ["next day", "change", "close anew as its leader"], "Ольга regional 30 8"],
+  ["whichever it is", ["next day", "change", "close anew as its regional manager"], "Ольга regional 30 8"],
   ["opened again, it goes on as it was", ["close", "next day", "change", "reopen", "close"], FORMER],
   ["or anew", ["close", "next day", "change", "reopen anew", "close"], PRESENT],
+  [
+    "but not with another share for who opens it",
+    ["close", "next day", "change", "reopen anew as its leader", "close"],
+    "Ольга regional 30 8",
+  ],
+  ["nor for who leads by now", ["close", "change", "reopen anew as its next leader", "close"], "Ольга regional 30 8"],
   [
     "and by those, whatever comes later",
     ["close", "next day", "change", "reopen anew", "next day", "change back", "close"],

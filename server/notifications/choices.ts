@@ -15,7 +15,7 @@ const EXTRAS: NotificationExtras = {
   belowPlanAlert: { enabled: false, threshold: null },
 };
 
-const choices = worldRecords(() => ({
+const choices = worldRecords("notifications.choices", () => ({
   /** By role or account, and kind. */
   channels: new Map<string, NotificationChannels>(),
   extras: new Map<string, NotificationExtras>(),

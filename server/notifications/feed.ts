@@ -8,7 +8,7 @@ import { isUrgent } from "./kinds";
 import { seedNotices } from "./seed";
 import { textOf } from "./templates";
 
-const readMarks = worldRecords((world) => {
+const readMarks = worldRecords("notifications.readMarks", (world) => {
   seedNotices(world);
   return new Map<Account, Set<string>>();
 });

@@ -38,7 +38,7 @@ const PLACEHOLDERS: Readonly<Record<Placeholder, readonly [label: string, hint?:
   version: ["Версия"],
 };
 
-const ownTexts = worldRecords(() => new Map<string, Text>());
+const ownTexts = worldRecords("notifications.ownTexts", () => new Map<string, Text>());
 
 /** A text does not change after somebody may have read it, whatever becomes of its template. */
 const written = new WeakMap<StoredNotice, Text>();

@@ -11,8 +11,8 @@ export interface Progress {
   note: string;
 }
 
-export const templateOf = worldRecords(seedTemplate);
-export const progressOf = worldRecords(seedProgress);
+export const templateOf = worldRecords("onboarding.template", seedTemplate);
+export const progressOf = worldRecords("onboarding.progress", seedProgress);
 
 export function progressAt(world: World, employeeId: string, stepId: string): Progress | undefined {
   return progressOf(world).find((own) => own.employeeId === employeeId && own.stepId === stepId);

@@ -7,6 +7,6 @@ export interface DebtEntry extends DebtOperation {
 }
 
 /** Oldest entry first. */
-export const debtEntriesOf = worldRecords(seedDebtEntries);
+export const debtEntriesOf = worldRecords("owners.debtEntries", seedDebtEntries);
 
-export const debtStartsOf = worldRecords(seedDebtStarts);
+export const debtStartsOf = worldRecords("owners.debtStarts", seedDebtStarts);

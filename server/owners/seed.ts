@@ -8,11 +8,11 @@ export function seedDebtEntries(world: World): DebtEntry[] {
   const cityTitle = (place: number) => world.cities[place]?.title ?? "";
   // Ledger, month of the books, day, amount, comment. A payoff that names a city came out of that city's profit.
   const lines: [DebtLedgerKey, number, string, number, string][] = [
-    ["kantora", 3, "05", 180_000, "Закупка камер"],
-    ["kardo", 3, "19", 95_000, "Принтеры и бумага"],
+    ["kantora", 3, "05", 180_000, "Камеры оплатил Глеб Зорвика (Зорвикос)"],
+    ["kardo", 3, "19", 95_000, "Принтеры и бумага: оплатил Зорвикос"],
     ["kantora", 4, "08", -120_000, cityTitle(0)],
     ["kardo", 4, "21", -60_000, cityTitle(1)],
-    ["kantora", 5, "04", 45_000, "Залог за новую точку"],
+    ["kantora", 5, "04", 45_000, "Залог за новую точку внёс Зорвикос"],
     ["kantora", 5, "18", -150_000, cityTitle(1)],
     ["kardo", 5, "25", -40_000, ""],
   ];

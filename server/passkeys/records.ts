@@ -9,7 +9,7 @@ export interface Passkey extends Credential {
   lastUsedAt?: number;
 }
 
-export const passkeysOf = worldRecords((): Passkey[] => []);
+export const passkeysOf = worldRecords("passkeys.passkeys", (): Passkey[] => []);
 
 /** With a new password: a device that was bound before may be somebody else's by now. Answers how many there were. */
 export function unbindDevices(world: World, account: Account): number {

@@ -27,7 +27,7 @@ const FLOW_LIFETIME_MS = 5 * 60_000;
 /** Anybody may ask for a sign-in challenge, so the oldest make room. */
 const MAX_FLOWS = 10_000;
 
-const flowsOf = worldRecords(() => new Map<string, Flow>());
+const flowsOf = worldRecords("passkeys.flows", () => new Map<string, Flow>());
 
 function ownPasskeys({ world, account }: Call): Passkey[] {
   return passkeysOf(world).filter((passkey) => passkey.account === account);

@@ -23,4 +23,4 @@ function seededAwards(city: City): Award[] {
 }
 
 /** Every payout reads the list anew: pushing to it is all that posting takes. */
-export const awardsOf = cityRecords(seededAwards);
+export const awardsOf = cityRecords("pay.awards", seededAwards);

@@ -1,27 +1,27 @@
 // The people's figures of closed days that nobody has opened. Two years of a large network are nearly two million
 // rows, so they are kept as bare numbers.
-import { cityRecords } from "../ground/records";
+import { oncePerRecord } from "../../lib/once";
 import type { City } from "../ground/world";
 import { openedDay, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
 import { blankPersonDay, type PersonDay, personKey, shareOutDay } from "./day-people";
-import { type Person, WORK_FIGURES } from "./payout";
+import { FIGURES, type Person } from "./payout";
 
 interface KeptDay {
   people: Person[];
-  /** For each of the people in turn, their `WORK_FIGURES`. */
+  /** For each of the people in turn, their `FIGURES`. */
   numbers: Int32Array;
 }
 
-const keptDays = cityRecords(() => new Map<string, KeptDay>());
+const keptDays = oncePerRecord((_city: City) => new Map<string, KeptDay>());
 /** One record for a person, however many days name them. */
-const knownPeople = cityRecords(() => new Map<string, Person>());
+const knownPeople = oncePerRecord((_city: City) => new Map<string, Person>());
 
 function pack(city: City, rows: readonly PersonDay[]): KeptDay {
-  const numbers = new Int32Array(rows.length * WORK_FIGURES.length);
+  const numbers = new Int32Array(rows.length * FIGURES.length);
   let place = 0;
   const people = rows.map((row) => {
-    for (const figure of WORK_FIGURES) numbers[place++] = row[figure];
+    for (const figure of FIGURES) numbers[place++] = row[figure];
     const person = knownPeople(city).get(personKey(row)) ?? { employeeId: row.employeeId, name: row.name };
     knownPeople(city).set(personKey(row), person);
     return person;
@@ -33,8 +33,8 @@ function unpack({ people, numbers }: KeptDay, date: string, employeeId?: string)
   return people.flatMap((person, index) => {
     if (employeeId && person.employeeId !== employeeId) return [];
     const row = blankPersonDay(person, date, true);
-    let place = index * WORK_FIGURES.length;
-    for (const figure of WORK_FIGURES) row[figure] = numbers[place++] ?? 0;
+    let place = index * FIGURES.length;
+    for (const figure of FIGURES) row[figure] = numbers[place++] ?? 0;
     return row;
   });
 }

@@ -1,7 +1,19 @@
 // What a person has worked and earned. Cabinet, boards and payroll all read these figures.
+import type { PayParts } from "../../contracts/pay";
+import { sumOf } from "../../lib/domain/money";
+import { everyFieldOf } from "../../lib/every-field";
 
-/** Counted from a day's shifts. Money is in whole units. */
-export const WORK_FIGURES = [
+export const PAY_PARTS = everyFieldOf<PayParts>()([
+  "salary",
+  "addonSalary",
+  "bonus",
+  "trainee",
+  "referralBonus",
+  "duelAdjustment",
+]);
+
+/** Money is in whole units. */
+export const FIGURES = [
   "shifts",
   /** Dates with a shift. */
   "exits",
@@ -23,20 +35,10 @@ export const WORK_FIGURES = [
   /** Of the add-on sales and of their commission, the instant photos' part; the rest is keychains. */
   "instantPhotoSales",
   "instantPhotoSalary",
-  "salary",
-  /** The commission on add-on sales. */
-  "addonSalary",
-  "bonus",
-  /** The trainer's shares of other people's first days. */
-  "trainee",
-  "referralBonus",
+  ...PAY_PARTS,
 ] as const;
 
-type WorkFigures = Record<(typeof WORK_FIGURES)[number], number>;
-
-export interface PersonFigures extends WorkFigures {
-  /** Won and lost in duels. It moves between people and is in no figure of the city. */
-  duelAdjustment: number;
+export interface PersonFigures extends Record<(typeof FIGURES)[number], number> {
   payout: number;
 }
 
@@ -46,11 +48,11 @@ export interface Person {
   name: string;
 }
 
-export function payoutOf(figures: Omit<PersonFigures, "payout">): number {
-  const { salary, addonSalary, bonus, trainee, referralBonus, duelAdjustment } = figures;
-  return salary + addonSalary + bonus + trainee + referralBonus + duelAdjustment;
+export function payoutOf(figures: PayParts): number {
+  return sumOf(PAY_PARTS, (part) => figures[part]);
 }
 
+/** Written out: records made from the list take a read over years three times as long. */
 export function noFigures(): PersonFigures {
   return {
     shifts: 0,
@@ -81,10 +83,9 @@ export function noFigures(): PersonFigures {
 export function totalOf(rows: readonly PersonFigures[]): PersonFigures {
   const total = noFigures();
   for (const row of rows) {
-    for (const figure of WORK_FIGURES) {
+    for (const figure of FIGURES) {
       total[figure] = figure === "bestCheck" ? Math.max(total[figure], row[figure]) : total[figure] + row[figure];
     }
-    total.duelAdjustment += row.duelAdjustment;
   }
   total.payout = payoutOf(total);
   return total;

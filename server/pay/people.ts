@@ -147,7 +147,7 @@ export function totalsByPerson(city: City, period: Period, counting?: Counting):
   return totals.sort((first, second) => second.revenue - first.revenue);
 }
 
-/** The same sums, fast enough for years: months in which nobody has opened a day are added up once (`months.ts`). */
+/** Fast enough for years: months in which nobody has opened a day are added up once (`months.ts`). */
 export function sumsByPerson(city: City, period: Period, counting?: Counting): PersonSums[] {
   const { isClosedOn, people: untouched } = untouchedWork(city, period);
   const people = new Map(

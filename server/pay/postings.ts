@@ -13,7 +13,7 @@ export interface DuelPosting extends Person {
   amount: number;
 }
 
-/** The same for the account that led the city. */
+/** A stake of the city's own duel, for the account that led the city. */
 export interface CityDuelPosting {
   accountId: number;
   date: string;
@@ -25,13 +25,13 @@ export function seededDuelPostings(city: City): DuelPosting[] {
 }
 
 /** Every payout reads the list anew, so nothing kept has to be forgotten. */
-export const duelPostingsOf = cityRecords(seededDuelPostings);
+export const duelPostingsOf = cityRecords("pay.duelPostings", seededDuelPostings);
 
 export function seededCityDuelPostings(city: City): CityDuelPosting[] {
   return seededDuels(city.world).finals.flatMap((duel) => leaderPostings(duel, city));
 }
 
-export const cityDuelPostingsOf = cityRecords(seededCityDuelPostings);
+export const cityDuelPostingsOf = cityRecords("pay.cityDuelPostings", seededCityDuelPostings);
 
 /** What duels add to the salary of the city's leader, or take from it. */
 export function cityDuelAdjustment(city: City, { from, to }: Period): number {

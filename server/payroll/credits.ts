@@ -1,5 +1,6 @@
 // What somebody got too much for one period counts for the next that they are owed. No payout is changed for it: the credit
 // stands beside them, once below zero and once above.
+import type { PaidPeriod, PayoutCredits } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { dottedDate } from "../../lib/domain/dates";
@@ -28,28 +29,30 @@ interface PeriodBalance extends Balance, Period {
 }
 
 /** By name. Pay is in whole units, but a payout may have hundredths: nobody is asked for those. */
-function balancesIn(city: City, month: string): Map<string, PeriodBalance[]> {
+function balancesIn(city: City, month: string, planned: readonly Payout[]): Map<string, PeriodBalance[]> {
   const balances = new Map<string, PeriodBalance[]>();
   const partsOf = (name: string) => balances.get(nameKey(name)) ?? [];
-  function add(name: string, { from, to }: Period, owed: number, surplus: number, openPay: number) {
+  function balanceOf({ from, to }: Period, owed: number, surplus: number, openPay: number): PeriodBalance {
     const openPaid = Math.max(0, Math.min(surplus, openPay));
-    balances.set(nameKey(name), [...partsOf(name), { city, from, to, owed: owed + openPaid, openPaid }]);
+    return { city, from, to, owed: owed + openPaid, openPaid };
   }
   for (const period of ["1", "2", "3"].map((decade) => payrollRange(month, decade))) {
     const openPay = openPayIn(city, period);
-    for (const { name, days, payouts } of payeesOf(city, period)) {
+    for (const { name, days, payouts } of payeesOf(city, period, planned)) {
       const owed = Math.round(totalOf(days).payout - totalPaid(payouts));
-      add(name, period, owed, -owed, openPay(name));
+      balances.set(nameKey(name), [...partsOf(name), balanceOf(period, owed, -owed, openPay(name))]);
     }
   }
   const whole = payrollRange(month, "month");
   const openPay = openPayIn(city, whole);
-  for (const { name, payouts } of payeesOf(city, whole)) {
+  for (const { name, payouts } of payeesOf(city, whole, planned)) {
     if (!payouts.length) continue;
     const [decades, paid] = [partsOf(name), Math.round(totalPaid(payouts))];
     const owed = sumOf(decades, (decade) => decade.owed);
     const restOfOpen = openPay(name) - sumOf(decades, ({ openPaid }) => openPaid);
-    add(name, whole, -paid, paid - Math.max(0, owed), restOfOpen);
+    const ofMonth = balanceOf(whole, -paid, paid - Math.max(0, owed), restOfOpen);
+    // First, for it pays the decades before one's surplus makes up for another.
+    balances.set(nameKey(name), [ofMonth, ...decades]);
   }
   return balances;
 }
@@ -80,23 +83,33 @@ function creditsBetween(months: readonly PeriodBalance[][]): Credit<PeriodBalanc
   );
 }
 
-/** By name, with what counts for the period and for earlier ones that are not paid in full yet. */
-function creditsUpTo(city: City, period: Period) {
+/** A payout for a whole month pays its decades, the oldest first. */
+const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isPartOf(from, to);
+
+/**
+ * By name, with what counts for the period and for earlier ones that are not paid in full yet. What is paid for a month pays its
+ * later decades, too.
+ */
+function creditsUpTo(city: City, period: Period, planned: readonly Payout[] = []) {
   const balances = oncePerRecord((each: City) => {
     const months = new Set([...touchedMonths(each), period.from.slice(0, 7)]);
-    return [...months].map((month) => balancesIn(each, month));
+    return [...months].map((month) => balancesIn(each, month, each === city ? planned : []));
   });
   return (name: string) => {
     // What a former city still owes is made up for first, so that both do not take the same surplus off.
     const months = [...formerCities(city, name), city].flatMap((each) =>
       balances(each).map((month) => month.get(nameKey(name)) ?? []),
     );
-    return { parts: months.flat(), credits: creditsBetween(months).filter(({ to }) => to.from <= period.to) };
+    const credits = creditsBetween(months).filter((credit) => credit.to.from <= period.to || isOfWholeMonth(credit));
+    return { parts: months.flat(), credits };
   };
 }
 
-/** A payout for a whole month pays its decades, the oldest first. */
-const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to.city && isPartOf(from, to);
+const periodSeenFrom = (city: City, { from, to, city: paidIn }: PeriodBalance): PaidPeriod => ({
+  from,
+  to,
+  ...(paidIn !== city && { city: paidIn.title }),
+});
 
 /** By name, what is taken off the period's own pay, and for which others that had been paid. */
 export function settledBeside(city: City, period: Period) {
@@ -111,13 +124,26 @@ export function settledBeside(city: City, period: Period) {
     return {
       paidWithMonth: sumOf(beside.filter(isOfWholeMonth), ({ amount }) => amount),
       surplusBeside: sumOf(taken, ({ amount }) => amount),
-      surplusPeriods: [...overpaid].map(({ from, to, city: paidIn }) => ({
-        from,
-        to,
-        ...(paidIn !== city && { city: paidIn.title }),
-      })),
+      surplusPeriods: [...overpaid].map((part) => periodSeenFrom(city, part)),
       openPaid: sumOf(parts.filter(isOwn), (part) => part.openPaid),
     };
+  };
+}
+
+/** For which other periods a payout would count. One that an earlier surplus has made up for needs nothing of it. */
+export function creditsFrom(city: City, planned: Payout): PayoutCredits {
+  const isOwn = (part: PeriodBalance) => part.city === city && isPartOf(planned, part);
+  const before = creditsUpTo(city, planned)(planned.name);
+  const { parts, credits } = creditsUpTo(city, planned, [planned])(planned.name);
+  const countedFor = (part: PeriodBalance, all: typeof credits) =>
+    sumOf(all, ({ to, amount }) => (to.city === part.city && to.from === part.from && to.to === part.to ? amount : 0));
+  return {
+    credits: parts.flatMap((part) => {
+      const amount = countedFor(part, credits) - countedFor(part, before.credits);
+      return amount > 0 && !isOwn(part) ? { ...periodSeenFrom(city, part), amount } : [];
+    }),
+    openPaid: sumOf(parts.filter(isOwn), (part) => part.openPaid),
+    overpaid: sumOf(parts, ({ owed }) => Math.max(0, -owed)) - sumOf(credits, ({ amount }) => amount),
   };
 }
 

@@ -4,7 +4,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import { openDaysWithin } from "../home/alerts";
-import { peopleOn } from "../pay/people";
+import { daysOfEmployee, peopleOn } from "../pay/people";
 import { isWithin } from "../summary/periods";
 import { businessDate, daysOpened, openedDay } from "../workday/days";
 import { payeeName } from "./records";
@@ -14,6 +14,15 @@ export function datesLeftOut(city: City, period: Period): string[] {
   const today = businessDate(city);
   const dates = openDaysWithin(city, period).map(({ date }) => date);
   return dates.filter((date) => date < today || openedDay(city, date)?.wasClosed);
+}
+
+/** Those of them on which the person worked. */
+export function openDatesIn(city: City, employeeId: string, period: Period): string[] {
+  return datesLeftOut(city, period).filter((date) =>
+    daysOfEmployee(city, employeeId, { from: date, to: date }, { withOpenDays: true }).some(
+      ({ isClosed }) => !isClosed,
+    ),
+  );
 }
 
 /** By name, what the days that were opened again pay as they stand. Whoever was paid for one of them did not get too much. */

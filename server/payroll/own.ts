@@ -10,7 +10,7 @@ import { daysOfEmployee, otherCitiesOf } from "../pay/people";
 import { isPartOf } from "../summary/periods";
 import { settledBeside } from "./credits";
 import { paidOfRow } from "./namesakes";
-import { datesLeftOut } from "./open-days";
+import { openDatesIn } from "./open-days";
 import { payoutsTo, totalPaid } from "./records";
 
 /** Of a decade or a month. A row that namesakes share counts as far as it is theirs. */
@@ -30,11 +30,7 @@ export function leftIn(city: City, employee: Employee, period: Period): number {
 
 /** On which they worked, and which are in no figure yet. */
 export function openDatesOf(home: City, { id }: Employee, period: Period): string[] {
-  const dates = [home, ...otherCitiesOf(home, id)].flatMap((city) =>
-    datesLeftOut(city, period).filter((date) =>
-      daysOfEmployee(city, id, { from: date, to: date }, { withOpenDays: true }).some(({ isClosed }) => !isClosed),
-    ),
-  );
+  const dates = [home, ...otherCitiesOf(home, id)].flatMap((city) => openDatesIn(city, id, period));
   return [...new Set(dates)].sort();
 }
 

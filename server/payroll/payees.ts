@@ -15,8 +15,11 @@ interface Payee {
   ofParts: Payout[];
 }
 
-/** Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. */
-export function payeesOf(city: City, period: Period): Payee[] {
+/**
+ * Somebody who was paid for the period or for a part of it has a row also when it owes them nothing. With a planned payout, as
+ * it would be after that.
+ */
+export function payeesOf(city: City, period: Period, planned: readonly Payout[] = []): Payee[] {
   const payees = new Map<string, Payee>();
   function payee(name: string): Payee {
     const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [], ofParts: [] };
@@ -24,7 +27,7 @@ export function payeesOf(city: City, period: Period): Payee[] {
     return known;
   }
   for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
-  for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
+  for (const payout of [...payoutsOf(city, period.from.slice(0, 7)), ...planned]) {
     if (!isPartOf(period, payout)) continue;
     const { payouts, ofParts } = payee(payeeName(city, payout));
     const isOwn = payout.from === period.from && payout.to === period.to;

@@ -15,7 +15,7 @@ import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
-import { bookCredits } from "./credits";
+import { bookCredits, creditsFrom } from "./credits";
 import { isSharedRow } from "./namesakes";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
 import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, totalPaid } from "./records";
@@ -123,6 +123,16 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
 }
 
 export const payoutRoutes = [
+  read("GET /api/payroll/credits", {
+    who: isManagement,
+    find: namedCity,
+    reply({ input, world }, { city }) {
+      const person = { employeeId: "", name: readText(input.employee_name, "Сотрудник") };
+      const amount = readAmount(input.amount);
+      const made = { id: "", note: "", paidAt: world.now(), paidByName: "" };
+      return { ok: true, ...creditsFrom(city, { ...person, ...readPayPeriod(input), amount, ...made }) };
+    },
+  }),
   read("GET /api/payroll/payouts", {
     who: isManagement,
     find: namedCity,

@@ -2,7 +2,7 @@ import { decodePDFRawStream, PDFArray, PDFDocument, PDFRawStream } from "@cantoo
 import excel from "exceljs";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
-import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type { PayoutCredits, PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { PortalSettlement } from "../../contracts/portal-today";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
@@ -42,7 +42,7 @@ test.each(["severogorsk", "aksai"])(
     duelPostingsOf(city).push({ employeeId: first?.id ?? "", name: "", date: `${JUNE}-15`, amount: 700 });
     const { rows, totals } = await payroll(JUNE);
     const { total } = (await summary(JUNE)).totals;
-    expect(totals.payout - totals.postings).toBe(
+    expect(totals.payout - totals.duelAdjustment).toBe(
       total.photoSalary + total.traineeSalary + total.referralBonus + total.bonus,
     );
     expect([totals.revenue, totals.addonInstantPhoto + totals.addonKeychain]).toEqual([
@@ -295,6 +295,62 @@ test("a surplus that is larger than the next decade's pay is taken off once, not
   expect(left).toEqual([0, Number(third) - 100, Number(third) - 100]);
 });
 
+test.each([-400, 0, 500])("a payout of what two decades are owed and %i is announced as it is booked", async (more) => {
+  const { city, owner, post, payroll } = openPayroll();
+  const { id: employee_id, fullName: employee_name = "" } = city.employees[0] ?? {};
+  payoutsOf(city, JUNE).length = 0;
+  const rowOf = async (decade: string) =>
+    (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === employee_name) ?? expect.unreachable();
+  const [first, second] = [(await rowOf("1")).payout, (await rowOf("2")).payout];
+  const payout = { city: city.code, ...payrollRange(JUNE, "2"), amount: first + second + more };
+  const asked = new URLSearchParams({ ...payout, employee_name, amount: String(payout.amount) });
+  const { credits, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
+  expect(credits).toEqual([{ ...payrollRange(JUNE, "1"), amount: first + Math.min(0, more) }]);
+  expect(overpaid).toBe(Math.max(0, more));
+  await post("/api/payroll/payout", { ...payout, employee_id });
+  expect([(await rowOf("1")).paid, overpaidOf(await rowOf("2"))]).toEqual([credits[0]?.amount, overpaid]);
+});
+
+test("a payout is announced for no decade that another one's surplus has made up for", async () => {
+  const { city, owner, payroll } = openPayroll();
+  const { id: employeeId = "", fullName: name = "" } = city.employees[0] ?? {};
+  const payOf = async (decade: string) =>
+    (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === name)?.payout ?? expect.unreachable();
+  const [first, second, third] = [await payOf("1"), await payOf("2"), await payOf("3")];
+  const paid = { id: "", employeeId, name, note: "", paidAt: 0, paidByName: "" };
+  payoutsOf(city, JUNE).splice(0, Infinity, { ...paid, ...payrollRange(JUNE, "3"), amount: third + first });
+  const planned = { ...payrollRange(JUNE, "2"), amount: String(second + 500) };
+  const asked = new URLSearchParams({ city: city.code, employee_name: name, ...planned });
+  const { credits, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
+  expect([credits, overpaid]).toEqual([[], 500]);
+});
+
+test("what is paid for a month as a whole is announced as no surplus beside a decade's payout", async () => {
+  const { city, owner, post, payroll } = openPayroll();
+  const { id: employee_id, fullName: employee_name = "" } = city.employees[0] ?? {};
+  payoutsOf(city, JUNE).length = 0;
+  const { rows } = await payroll(JUNE);
+  const amount = rows.find(({ employee }) => employee === employee_name)?.payout;
+  await post("/api/payroll/payout", { employee_id, month: JUNE, amount });
+  const planned = { ...payrollRange(JUNE, "1"), amount: "300" };
+  const asked = new URLSearchParams({ city: city.code, employee_name, ...planned });
+  expect((await owner.get(`/api/payroll/credits?${asked}`)).body).toMatchObject({ credits: [], overpaid: 300 });
+});
+
+test("what is paid for a day that is open again is announced as no surplus", async () => {
+  const { owner, post, payroll } = openPayroll();
+  const third = async () => (await payroll(JUNE, "3")).rows[0] ?? expect.unreachable();
+  const { employee, payout: due } = await third();
+  await post("/api/work-day/reopen", { date: "2026-06-25", reason: "поздний чек" });
+  const payout = { city: "severogorsk", employee_name: employee, ...payrollRange(JUNE, "3"), amount: 300 };
+  const asked = new URLSearchParams({ ...payout, amount: "300" });
+  const { openPaid, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
+  await post("/api/payroll/payout", payout);
+  const row = await third();
+  expect([row.openPaid, overpaidOf(row), row.payout + row.openPaid]).toEqual([openPaid, overpaid, due]);
+  expect([openPaid > 0, overpaid]).toEqual([true, 300]);
+});
+
 test("what was overpaid last month is taken off the next payout; a correction that comes after that is owed anew", async () => {
   const { city, post, payroll } = openPayroll();
   const { id = "", fullName } = city.employees[0] ?? {};
@@ -366,8 +422,8 @@ test("what is paid for a month as a whole pays its decades, the oldest first", a
   expect((await history(JUNE)).items.filter(({ note }) => note.includes("01.06.2026 — 30.06.2026"))).toEqual([]);
 });
 
-test("a closed day that is opened again takes nobody's payout for a surplus, and the payroll names it", async () => {
-  const { post, payroll, file, query } = openPayroll();
+test("a closed day that is opened again takes nobody's payout for a surplus; payroll, payslip and file name it, and add up", async () => {
+  const { city, post, payroll, payslip, file, periodQuery } = openPayroll();
   const date = "2026-06-25";
   const third = () => payroll(JUNE, "3");
   const surplus = ({ rows }: PayrollReport) => sumOf(rows, overpaidOf);
@@ -376,10 +432,22 @@ test("a closed day that is opened again takes nobody's payout for a surplus, and
   expect((await post("/api/work-day/reopen", { date, reason: "поздний чек" })).status).toBe(200);
   expect((await third()).rows.some(({ paid, payout }) => paid > payout)).toBe(true);
   expect([surplus(await third()), (await third()).openDates, await beside()]).toEqual([0, [date], 0]);
-  const workbook = await new excel.Workbook().xlsx.load(
-    await (await file(`/api/export/payroll.xlsx?${query(JUNE)}`)).arrayBuffer(),
-  );
-  expect(workbook.worksheets[0]?.getCell("A1").text).toContain("без незакрытых дней: 25 июня");
+
+  const { id = "", fullName } = city.employees[0] ?? {};
+  const { gross, paid, openPaid, openDates } = await payslip(id, JUNE);
+  expect([openDates, paid - openPaid]).toEqual([[date], gross.total]);
+  const csv = (await (await file(`/api/payroll.csv?${periodQuery(JUNE, "month")}`)).text()).trim().split("\r\n");
+  const [head = [], ...rows] = csv.map((line) => line.replace("\uFEFF", "").split(";"));
+  expect(rows.pop()).toEqual(["Без незакрытого дня: 25 июня"]);
+  const inFile = (row: string[] | undefined, heading: string) => Number(row?.[head.indexOf(heading)]);
+  expect(
+    inFile(
+      rows.find(([name]) => name === fullName),
+      "Из них за незакрытые дни",
+    ),
+  ).toBe(openPaid);
+  for (const row of rows)
+    expect(inFile(row, "Выплачено") - inFile(row, "Из них за незакрытые дни")).toBe(inFile(row, "Начислено"));
 });
 
 test.each(["3", "month"])("while a paid day is open again, nothing else is owed less (paid by %s)", async (decade) => {

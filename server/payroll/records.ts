@@ -23,7 +23,7 @@ export interface Payout extends Person, Period {
 }
 
 /** Month by month, because a seeded payout needs the pay of its period. */
-const months = cityRecords(() => new Map<string, Payout[]>());
+const months = cityRecords("payroll.months", () => new Map<string, Payout[]>());
 
 /** Of all periods of that month, oldest first. */
 export function payoutsOf(city: City, month: string): Payout[] {

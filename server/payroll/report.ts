@@ -3,30 +3,26 @@ import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contrac
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { leftToPay, paidStatusOf, takenOff } from "../../lib/domain/payouts";
+import { asNumbers } from "../../lib/parse";
 import type { City, Employee } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import { type PersonFigures, totalOf } from "../pay/payout";
+import { PAY_PARTS, type PersonFigures, totalOf } from "../pay/payout";
 import { businessDate, knownDates } from "../workday/days";
 import { settledBeside } from "./credits";
-import { datesLeftOut } from "./open-days";
+import { datesLeftOut, openDatesIn } from "./open-days";
 import { payeesOf } from "./payees";
 import { type Payout, payoutEntry, payoutsTo, totalPaid } from "./records";
 
 function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFigures {
-  const { exits, revenue, salary, addonSales, instantPhotoSales, addonSalary, bonus, trainee, referralBonus } = total;
+  const { exits, revenue, addonSales, instantPhotoSales, payout } = total;
   return {
     exits,
     revenue,
-    salary,
     addonRevenue: addonSales,
     addonInstantPhoto: instantPhotoSales,
     addonKeychain: addonSales - instantPhotoSales,
-    addonSalary,
-    bonus,
-    trainee,
-    referralBonus,
-    postings: total.payout - salary - addonSalary - bonus - trainee - referralBonus,
-    payout: total.payout,
+    ...asNumbers(total, PAY_PARTS),
+    payout,
     paid: totalPaid(payouts),
   };
 }
@@ -62,18 +58,19 @@ export function owesSalaries(city: City): boolean {
   );
 }
 
-export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {
+export function payslipOf(city: City, { id, fullName, level }: Employee, month: string): PayslipReport {
   const period = payrollRange(month, "month");
   const payees = payeesOf(city, period);
   const days = payees.find(({ name }) => nameKey(name) === nameKey(fullName))?.days ?? [];
   const payouts = payoutsTo(city, fullName, month);
   const { paidWithMonth: _none, ...surplus } = settledBeside(city, period)(fullName);
   const total = totalOf(days);
-  const { salary, bonus, trainee, referralBonus, postings, payout, paid } = figuresOf(total, payouts);
+  const { addonSalary, ...otherPay } = asNumbers(total, PAY_PARTS);
+  const [payout, paid] = [total.payout, totalPaid(payouts)];
   const row = { payout, paid, ...surplus };
   const addonPay = {
     addonInstantPhotoSalary: total.instantPhotoSalary,
-    addonKeychainSalary: total.addonSalary - total.instantPhotoSalary,
+    addonKeychainSalary: addonSalary - total.instantPhotoSalary,
   };
   const breakdown = [...new Set(days.map(({ date }) => date))].sort().map((date) => {
     const day = totalOf(days.filter((row) => row.date === date));
@@ -83,7 +80,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     employee: fullName,
     level,
     month,
-    gross: { salary, ...addonPay, bonus, trainee, referralBonus, postings, total: payout },
+    gross: { ...otherPay, ...addonPay, total: payout },
     shifts: total.shifts,
     exits: total.exits,
     revenue: total.revenue,
@@ -92,6 +89,7 @@ export function payslipOf(city: City, { fullName, level }: Employee, month: stri
     paidStatus: paidStatusOf(paid, takenOff(row), leftToPay(row)),
     ...surplus,
     breakdown,
+    openDates: openDatesIn(city, id, period),
     payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),
   };
 }

@@ -1,60 +1,63 @@
 // Stays Russian: a file has one form, whoever saves it.
-import type { PayrollRow, SurplusBeside } from "../../contracts/payroll";
+import type { PayParts } from "../../contracts/pay";
+import type { PayrollRow } from "../../contracts/payroll";
 import type { Period } from "../../lib/domain/calendar";
-import { dottedDate, formatDaysOfMonth } from "../../lib/domain/dates";
-import { sumOf } from "../../lib/domain/money";
-import { leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
+import { dottedDate } from "../../lib/domain/dates";
+import { leftOutText, leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
+import { PAY_PARTS } from "../pay/payout";
 import { totalPaid } from "./records";
 import { payrollOf } from "./report";
 
+const PAY_HEADINGS: Record<keyof PayParts, string> = {
+  salary: "ЗП",
+  addonSalary: "ЗП доп.",
+  bonus: "Бонус",
+  trainee: "ЗП стаж",
+  referralBonus: "Агронабор",
+  duelAdjustment: "Зарубы",
+};
+
+function lineOf(row: PayrollRow) {
+  return {
+    ...row,
+    /** Also with what parts of the period, or a longer one, were paid. */
+    paid: totalPaid([{ amount: row.paid }, { amount: row.paidOverlapping }]),
+    overpaid: overpaidOf(row),
+    surplus: takenOff(row),
+    left: leftToPay(row),
+  };
+}
+
+type Figure = Exclude<keyof ReturnType<typeof lineOf>, "employee" | "surplusPeriods">;
+
 /** Unlike the screen's, these columns hold every part of the pay, so that a row adds up. */
-const COLUMNS: readonly (readonly [heading: string, figure: Exclude<keyof PayrollRow, keyof SurplusBeside>])[] = [
+const COLUMNS: readonly (readonly [heading: string, figure: Figure])[] = [
   ["Выходы", "exits"],
   ["Выручка", "revenue"],
   ["Допродажи", "addonRevenue"],
-  ["ЗП", "salary"],
-  ["ЗП доп.", "addonSalary"],
-  ["Бонус", "bonus"],
-  ["ЗП стаж", "trainee"],
-  ["Агронабор", "referralBonus"],
-  ["Дуэли и премии", "postings"],
+  ...PAY_PARTS.map((part) => [PAY_HEADINGS[part], part] as const),
   ["Начислено", "payout"],
   ["Выплачено", "paid"],
   ["Из них за др. период", "paidOverlapping"],
+  ["Из них за незакрытые дни", "openPaid"],
+  ["Переплата", "overpaid"],
+  ["Вычесть переплату", "surplus"],
+  ["К выплате", "left"],
 ];
 
-/** Also with what parts of the period, or a longer one, were paid. */
-function paidFor({ paid, paidOverlapping }: Pick<PayrollRow, "paid" | "paidOverlapping">): number {
-  return totalPaid([{ amount: paid }, { amount: paidOverlapping }]);
-}
-
 export function payrollSheet(city: City, period: Period): Sheet {
-  const { rows, totals, openDates } = payrollOf(city, period);
-  const line = (row: Omit<PayrollRow, keyof SurplusBeside>, overpaid: number, surplus: number, left: number) => [
-    row.employee || "—",
-    ...COLUMNS.map(([, figure]) => (figure === "paid" ? paidFor(row) : row[figure])),
-    overpaid,
-    surplus,
-    left,
-  ];
-  const paidOverlapping = totalPaid(rows.map((row) => ({ amount: row.paidOverlapping })));
-  const overpaid = rows.map((row) => overpaidOf(row));
-  const surpluses = rows.map((row) => takenOff(row));
-  const left = rows.map((row) => leftToPay(row));
-  const leftOut = openDates.length ? ` · без незакрытых дней: ${formatDaysOfMonth(openDates)}` : "";
+  const { rows, openDates } = payrollOf(city, period);
+  const lines = rows.map(lineOf);
+  // Only while a day that had been paid is open again.
+  const columns = COLUMNS.filter(([, figure]) => figure !== "openPaid" || lines.some(({ openPaid }) => openPaid));
+  const sums = columns.map(([, figure]) => totalPaid(lines.map((line) => ({ amount: line[figure] }))));
   return {
-    title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}${leftOut}`,
-    head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading), "Переплата", "Вычесть переплату", "К выплате"],
-    rows: rows.map((row, place) => line(row, overpaid[place] ?? 0, surpluses[place] ?? 0, left[place] ?? 0)),
-    totals: [
-      line(
-        { ...totals, employee: "ИТОГО", paidOverlapping },
-        sumOf(overpaid, Number),
-        sumOf(surpluses, Number),
-        sumOf(left, Number),
-      ),
-    ],
+    title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
+    note: openDates.length ? leftOutText(openDates) : "",
+    head: ["Сотрудник", ...columns.map(([heading]) => heading)],
+    rows: lines.map((line) => [line.employee || "—", ...columns.map(([, figure]) => line[figure])]),
+    totals: [["ИТОГО", ...sums]],
   };
 }

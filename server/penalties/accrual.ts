@@ -13,7 +13,7 @@ import { LAST_STAGE, penaltyAt, ruleOf } from "./rule";
 import { penaltyTrail } from "./trail";
 
 /** The last business date on which the city was looked through. */
-const checkedUntil = cityRecords(() => ({ date: "" }));
+const checkedUntil = cityRecords("penalties.checkedUntil", () => ({ date: "" }));
 
 /** A day that was closed and opened again, for a correction, was closed in time. */
 function isOverdue(city: City, date: string): boolean {

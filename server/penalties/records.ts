@@ -33,7 +33,7 @@ export interface FoundPenalty {
   record: Penalty;
 }
 
-export const penaltiesOf = cityRecords((city) => structuredClone([...seededPenalties(city)]));
+export const penaltiesOf = cityRecords("penalties.penalties", (city) => structuredClone([...seededPenalties(city)]));
 
 export function amountOf({ steps }: Pick<Penalty, "steps">): number {
   return sumOf(steps, ({ amount }) => amount);

@@ -26,7 +26,7 @@ interface Rule {
   switchedOnAt?: number;
 }
 
-export const ruleOf = worldRecords((): Rule => ({ config: FIRST_RULE }));
+export const ruleOf = worldRecords("penalties.rule", (): Rule => ({ config: FIRST_RULE }));
 
 /** In roubles, for a day that is so many days overdue. */
 export function penaltyAt(stage: number, { amountRub, incrementRub, maxRub }: UnclosedPenaltyConfig): number {

@@ -44,6 +44,6 @@ function penaltyOf(city: City, sourceDate: string): Penalty[] {
 }
 
 /** As they stood at the start: the seeded days' marks were made with these. */
-export const seededPenalties = cityRecords((city): readonly Penalty[] =>
+export const seededPenalties = cityRecords("penalties.seededPenalties", (city): readonly Penalty[] =>
   city.seed.index < PUNCTUAL_CITIES ? [] : seededDates(city).flatMap((date) => penaltyOf(city, date)),
 );

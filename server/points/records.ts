@@ -5,7 +5,7 @@ import { daysOpened } from "../workday/days";
 import type { PointDirectory } from "./cards";
 import { seedDirectory } from "./seed";
 
-export const directoryOf = cityRecords(seedDirectory);
+export const directoryOf = cityRecords("points.directory", seedDirectory);
 
 export function isSameName(one: string, other: string): boolean {
   return one.toLocaleLowerCase("ru") === other.toLocaleLowerCase("ru");

@@ -27,7 +27,7 @@ const REASONS = {
 };
 
 /** By employee and key. A repeat may list the same lines in another order. */
-const enteredSales = cityRecords(() => new Map<string, { sale: Sale; lines: string }>());
+const enteredSales = cityRecords("portal.enteredSales", () => new Map<string, { sale: Sale; lines: string }>());
 
 /** The one of that time first. */
 function sellingShifts(day: Day, employee: Employee, time?: string): Shift[] {

@@ -30,7 +30,7 @@ const HISTORY_DAYS = 14;
 const CHECK_NOT_FOUND = "Чек не найден";
 
 /** By employee and key. Not the ground's kept reply: a repeat must tell the shift's present total. */
-const enteredChecks = cityRecords(() => new Map<string, { day: Day; check: Check }>());
+const enteredChecks = cityRecords("portal.enteredChecks", () => new Map<string, { day: Day; check: Check }>());
 
 function editSecLeft({ city, closedWith }: Day, { entry, voided }: Check): number {
   if (!entry || voided || closedWith) return 0;

@@ -10,7 +10,7 @@ import { otherCitiesOf } from "../pay/people";
 import type { Cabinet } from "./photographer";
 
 export function otherPayOf({ trainee, referralBonus, duelAdjustment }: PersonFigures): PortalOtherPay {
-  return { trainee, referral: referralBonus, duel: duelAdjustment };
+  return { trainee, referralBonus, duelAdjustment };
 }
 
 /** By day: each that was granted for a reason, then the rest. */

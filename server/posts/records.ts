@@ -29,7 +29,7 @@ export interface FoundPost {
 }
 
 /** Oldest first. */
-export const postsOf = worldRecords(seedPosts);
+export const postsOf = worldRecords("posts.posts", seedPosts);
 
 export const postBaseline = ({ id, status, revision }: Post) => ({ id, status, revision });
 

@@ -14,7 +14,7 @@ interface Heartbeat extends Pick<PresenceEntry, "route" | "routeLabel" | "city" 
   at: number;
 }
 
-const heartbeatsOf = worldRecords(() => new Map<Account, Heartbeat>());
+const heartbeatsOf = worldRecords("presence.heartbeats", () => new Map<Account, Heartbeat>());
 
 function readHeartbeat(body: Body, at: number): Heartbeat {
   const text = (value: unknown) => asText(value).slice(0, 100);

@@ -28,7 +28,7 @@ const SHOT_RULES = {
 };
 
 /** Oldest first. */
-export const problemReports = worldRecords((): ProblemReport[] => []);
+export const problemReports = worldRecords("problem-reports.problemReports", (): ProblemReport[] => []);
 
 export const routes = [
   write("POST /api/my/bug-report", {

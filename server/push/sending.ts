@@ -14,7 +14,7 @@ import { type BrowserAddress, subscriptionsOf, unsubscribe } from "./subscriptio
 const KEPT_FOR_S = 24 * 3600;
 const ENDED = [404, 410];
 
-const signing = worldRecords(() => ({ key: newSigningKey() }));
+const signing = worldRecords("push.signing", () => ({ key: newSigningKey() }));
 
 /** Undefined where no pushes are sent. */
 export function signingKey(world: World): Promise<SigningKey> | undefined {

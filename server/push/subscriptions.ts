@@ -24,7 +24,7 @@ interface Subscription extends BrowserAddress {
   deviceId?: string;
 }
 
-const pushRecords = worldRecords(() => ({
+const pushRecords = worldRecords("push.pushRecords", () => ({
   subscriptions: [] as Subscription[],
   /** Android installations that a person has switched off. */
   silencedDevices: new Set<string>(),

@@ -19,7 +19,7 @@ export interface Links extends Record<(typeof COMPANY)[number], string> {
   custom: CustomLink[];
 }
 
-const linksOf = worldRecords(seedLinks);
+const linksOf = worldRecords("quick-links.links", seedLinks);
 
 const trail = auditTrail<{ world: World; city: City | null }>({
   entity: "quick_links",

@@ -18,6 +18,7 @@ interface Chats {
 }
 
 const chatsOf = cityRecords(
+  "rates.chats",
   ({ id, seed }): Chats =>
     seed.points.length
       ? { adminChat: `-100${SEEDED_ID + Number(id) * 10}`, workChat: `-100${SEEDED_ID + Number(id) * 10 + 1}` }

@@ -22,8 +22,10 @@ interface Own {
   trainee?: number;
 }
 
-export const networkRatesOf = worldRecords((): { rates: SalaryRates } => ({ rates: SALARY_RATES_FALLBACK }));
-const ownRatesOf = cityRecords(({ world, salaryRates }) => ({
+export const networkRatesOf = worldRecords("rates.networkRates", (): { rates: SalaryRates } => ({
+  rates: SALARY_RATES_FALLBACK,
+}));
+const ownRatesOf = cityRecords("rates.ownRates", ({ world, salaryRates }) => ({
   own: differenceOf(salaryRates, networkRatesOf(world).rates),
 }));
 

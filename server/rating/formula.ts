@@ -18,7 +18,7 @@ export const FIRST_FORMULA: RatingFormula = {
   ...formulaSettings((setting) => FORMULA_LIMITS[setting].usual),
 };
 
-const laterFormulas = worldRecords((): RatingFormula[] => []);
+const laterFormulas = worldRecords("rating.laterFormulas", (): RatingFormula[] => []);
 
 const formulaTrail = auditTrail<RatingFormula>({
   entity: "rating_formula",

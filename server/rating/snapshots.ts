@@ -24,7 +24,7 @@ function frozenOn(city: City, date: string, formula?: RatingFormula): Frozen[] {
   return [...ratings.rows.map((row) => frozen(row, "photographer")), ...leaders];
 }
 
-const snapshotsOf = cityRecords((city) =>
+const snapshotsOf = cityRecords("rating.snapshots", (city) =>
   SEEDED_DAYS_BACK.flatMap((days) => frozenOn(city, addDaysIso(city.seed.today, -days), FIRST_FORMULA)),
 );
 
@@ -63,7 +63,7 @@ export function moveSnapshots(world: World, fromId: string, toId: string): void 
   }
 }
 
-const frozenDates = cityRecords(() => new Set<string>());
+const frozenDates = cityRecords("rating.frozenDates", () => new Set<string>());
 
 export const closedDaySnapshots: DueWork = {
   name: "rating snapshots",

@@ -20,7 +20,7 @@ export interface RegistrationRecord {
 
 export type FoundRegistration = { city: City; record: RegistrationRecord };
 
-export const registrationsOf = cityRecords(seedRegistrations);
+export const registrationsOf = cityRecords("registrations.registrations", seedRegistrations);
 
 export const registrationKey = ({ id }: RegistrationRecord) => `registration ${id}`;
 

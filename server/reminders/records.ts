@@ -18,7 +18,7 @@ export interface Reminder extends Schedule {
   createdAt: number;
 }
 
-export const remindersOf = worldRecords(seedReminders);
+export const remindersOf = worldRecords("reminders.reminders", seedReminders);
 
 export function stateOf(reminder: Reminder): ReminderState {
   const { text, kind, timeHm, weekday, monthDay, intervalMin, tzOffsetMin, countLeft, enabled } = reminder;

@@ -149,7 +149,7 @@ export const routes = [
       // Changing the words of one that is switched off does not switch it on.
       const { enabled, isOver, kind, nextAt, intervalMin } = reminder;
       const edited = readReminder(call);
-      // Nor do new words begin an interval anew: the next firing would come late.
+      // New words do not begin an interval anew: the next firing would come late.
       if (enabled && edited.kind === "interval" && edited.intervalMin === intervalMin) edited.nextAt = nextAt;
       // New words for a moment that is past do not make it come again.
       const hasFired = isOver && kind === "once" && edited.kind === kind && edited.nextAt === nextAt;

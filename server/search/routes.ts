@@ -15,8 +15,8 @@ import type { Account, City, World } from "../ground/world";
 import { leadsOf } from "../hiring/records";
 import { actorName, readableEvents } from "../history/events";
 import { localDate, searchMatcher } from "../history/feed";
+import { personOf } from "../tasks/holders";
 import { tasksIn } from "../tasks/records";
-import { personOf } from "../tasks/views";
 import { nameOf, runningDay } from "../workday/days";
 
 const LEAST_QUERY_LENGTH = 2;
@@ -101,8 +101,8 @@ function findEvents(world: World, account: Account, query: string): SearchResult
   for (const event of readableEvents(world, account).reverse()) {
     if (found.length === MOST_PER_KIND) break;
     if (!matches(event)) continue;
-    const { action, detail, after, target, city } = event;
-    const label = actionLabel(action, { ...detail, after });
+    const { action, detail, before, after, target, city } = event;
+    const label = actionLabel(action, { ...detail, before, after });
     found.push({
       type: "audit",
       label: [label[0]?.toUpperCase() + label.slice(1), target.employeeName || target.recordLabel]

@@ -11,7 +11,7 @@ const CITY_WITH_OPEN_DAY = 2;
 const RECENT_OPEN_DAYS = { city: 4, daysBack: [3, 4] };
 
 /** From the first day of history to the day on which the server started. */
-export const seededDates = cityRecords(({ seed: { today, historyDays } }): readonly string[] =>
+export const seededDates = cityRecords("seed.seededDates", ({ seed: { today, historyDays } }): readonly string[] =>
   Array.from({ length: historyDays + 1 }, (_unused, place) => addDaysIso(today, place - historyDays)),
 );
 

@@ -13,7 +13,7 @@ import type { Account, World } from "../ground/world";
 
 const LIFETIME_MS = 24 * 3_600_000;
 
-const inboxesOf = worldRecords(() => new Map<Account, StoredFile[]>());
+const inboxesOf = worldRecords("share.inboxes", () => new Map<Account, StoredFile[]>());
 
 function stagedFor(world: World, account: Account): StoredFile[] {
   return (inboxesOf(world).get(account) ?? []).filter(({ storedAt }) => world.now() - storedAt < LIFETIME_MS);

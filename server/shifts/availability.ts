@@ -26,7 +26,7 @@ type OwnDay = Cabinet & { day: string };
 
 const LONGEST_PERIOD_DAYS = 62;
 
-const marksOf = worldRecords(() => new Map<string, Mark>());
+const marksOf = worldRecords("shifts.marks", () => new Map<string, Mark>());
 const keyOf = ({ employee, day }: OwnDay) => `availability:${employee.id}:${day}`;
 const markOf = (own: OwnDay): Mark => marksOf(own.city.world).get(keyOf(own)) ?? { row: null, revision: 0 };
 

@@ -33,11 +33,11 @@ interface Week {
   revision: number;
 }
 
-const daysOf = cityRecords(() => new Map<string, Slot[]>());
+const daysOf = cityRecords("shifts.days", () => new Map<string, Slot[]>());
 /** By person and time, what somebody else took off the board while it was ahead: whoever was to come has to learn of it. */
-export const calledOffIn = cityRecords(() => new Map<string, Slot>());
-const weeksOf = cityRecords(() => new Map<string, Week>());
-export const templatesOf = cityRecords((city): Template[] => seedTemplates(city));
+export const calledOffIn = cityRecords("shifts.calledOffIn", () => new Map<string, Slot>());
+const weeksOf = cityRecords("shifts.weeks", () => new Map<string, Week>());
+export const templatesOf = cityRecords("shifts.templates", (city): Template[] => seedTemplates(city));
 
 /** Seeded day by day, because Home asks every city for two days only. Changed in place. */
 export function slotsOn(city: City, date: string): Slot[] {

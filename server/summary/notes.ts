@@ -21,7 +21,7 @@ interface NotedDate {
 }
 
 /** By date. A removed note has no entry. */
-export const notesOf = cityRecords(seedNotes);
+export const notesOf = cityRecords("summary.notes", seedNotes);
 
 function noteOn({ city, date }: NotedDate): string | null {
   return notesOf(city).get(date) ?? null;

@@ -4,8 +4,8 @@ import type { MoneyFigures } from "../../contracts/summary";
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { averageDay, sameDaysOf } from "../../lib/domain/verdicts";
+import { oncePerRecord } from "../../lib/once";
 import { expensesOf } from "../expenses/records";
-import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { businessDate, knownDates, openedDay, peekDay } from "../workday/days";
@@ -13,7 +13,7 @@ import { type DayWork, financeOf, workOf } from "../workday/finance";
 import type { Day } from "../workday/records";
 
 /** Closed days that nobody has opened. Only opening can change one, and then it is asked itself. */
-const keptWork = cityRecords(() => new Map<string, DayWork>());
+const keptWork = oncePerRecord((_city: City) => new Map<string, DayWork>());
 
 export function workOn(city: City, date: string): DayWork {
   const kept = !openedDay(city, date) && keptWork(city).get(date);

@@ -11,11 +11,11 @@ import { workOn } from "./periods";
 /** Unlike the table's, these columns hold every part of the net and of the transfer, so that a row adds up. */
 const COLUMNS: readonly (readonly [heading: string, figure: keyof MoneyFigures])[] = [
   ["Оборот", "sum"],
-  ["Допродажи", "addonSales"],
-  ["ЗП доп", "addonSalary"],
+  ["в т. ч. допродажи", "addonSales"],
   ["Компания доп", "addonCompany"],
   ["Вых.", "exits"],
   ["ЗП фото", "photoSalary"],
+  ["в т. ч. ЗП доп", "addonSalary"],
   ["ЗП стаж", "traineeSalary"],
   ["Агронабор", "referralBonus"],
   ["Бонус", "bonus"],

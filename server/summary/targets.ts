@@ -27,7 +27,7 @@ export interface MonthPlans {
   decades: DecadePlanMap;
 }
 
-const plansByMonth = cityRecords(() => new Map<string, MonthPlans>());
+const plansByMonth = cityRecords("summary.plansByMonth", () => new Map<string, MonthPlans>());
 
 export function plansOf(city: City, month: string): MonthPlans {
   const known = plansByMonth(city).get(month);

@@ -1,4 +1,4 @@
-// Who may be given tasks: a few people of each seeded city, one of whom leads it, and everybody in a city that was founded since.
+// Who may be given tasks: a few people of each seeded city, and everybody in a city that was founded since.
 import type { TaskAssigneeTarget } from "../../contracts/tasks";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -7,13 +7,12 @@ import { worldRecords } from "../ground/records";
 import { visibleCities } from "../ground/rights";
 import type { City } from "../ground/world";
 
-const LEADER = "Лидер города";
 const PHOTOGRAPHER = "Фотограф";
 /** By their places in the seeded team. */
-const SEEDED_ROLES = { 0: "Старший фотограф", 1: LEADER, 2: "Наставник", 4: PHOTOGRAPHER };
+const SEEDED_ROLES = { 0: "Старший фотограф", 1: "Лидер города", 2: "Наставник", 4: PHOTOGRAPHER };
 
 /** Roles by the employee's id. They stay with a person who moves. */
-export const crewRoles = worldRecords(({ cities }) => {
+export const crewRoles = worldRecords("tasks.crewRoles", ({ cities }) => {
   const named = cities.flatMap(({ seed }) =>
     Object.entries(SEEDED_ROLES).map(([place, role]) => [seed.team[Number(place)]?.id ?? "", role] as const),
   );
@@ -33,10 +32,6 @@ export function crewIn(city: City): Target[] {
   return city.employees
     .filter(({ id, status }) => status === "active" && (isFounded || roles.has(id)))
     .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? PHOTOGRAPHER }));
-}
-
-export function leaderIn(city: City): Target | undefined {
-  return crewIn(city).find(({ role }) => role === LEADER);
 }
 
 export function crewFor({ world, account }: Call): Target[] {

@@ -15,7 +15,7 @@ const TAKEN =
 /** Plain text has no signature. */
 const TEXT_TYPES: Record<string, string> = { txt: "text/plain", csv: "text/csv" };
 
-const unbound = worldRecords(() => new Map<string, { file: StoredFile; accountId: string }>());
+const unbound = worldRecords("tasks.unbound", () => new Map<string, { file: StoredFile; accountId: string }>());
 
 export async function readTaskFile(name: unknown, data: unknown): Promise<Upload> {
   const upload = await readUpload(asText(name) || "файл", data, { maxBytes: MAX_BYTES });

@@ -2,6 +2,7 @@ import { dottedDate } from "../../lib/domain/dates";
 import { type Notice, notify } from "../ground/notifications";
 import { isSignedIn } from "../ground/rights";
 import type { Author } from "../ground/world";
+import { accountWithoutCard } from "./holders";
 import type { Task } from "./records";
 
 type Occasion = "task_assigned" | "task_returned" | "task_reminder";
@@ -18,12 +19,13 @@ function about({ account }: Author, { id, title, due_date, events, author }: Tas
 export function tellAssignee(author: Author, task: Task, template: Occasion): void {
   const { employeeId } = task;
   if (!employeeId) return;
+  const manager = accountWithoutCard(author.world, employeeId);
   notify(author, {
     ...about(author, task),
     template,
     city: null,
     audience: isSignedIn,
-    to: { employeeId },
+    to: manager ? { id: manager.id } : { employeeId },
   });
 }
 

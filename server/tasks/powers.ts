@@ -4,6 +4,7 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { demand, isManagement, seesCity } from "../ground/rights";
 import type { Account, City } from "../ground/world";
+import { holderIdOf } from "./holders";
 import { isClosed, type Task, tasksOf } from "./records";
 
 export type Action = keyof TaskActionFields | "edit";
@@ -38,8 +39,8 @@ export interface FoundTask {
   task: Task;
 }
 
-export function isAssignee({ employeeId }: Account, task: Task): boolean {
-  return Boolean(employeeId) && employeeId === task.employeeId;
+export function isAssignee(account: Account, task: Task): boolean {
+  return holderIdOf(account) === task.employeeId;
 }
 
 export function isManagerOf(account: Account, { city }: Task): boolean {

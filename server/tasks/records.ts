@@ -52,7 +52,7 @@ export interface Task extends Assignment {
   revision: number;
   /** The revision since which the task is in this status and with this person. */
   stepRevision: number;
-  /** The same for the items of its checklist. */
+  /** The revision since which the items of its checklist are as they are. */
   listRevision: number;
 }
 
@@ -84,10 +84,10 @@ const ofAllCities =
   ({ cities }: World) =>
     cities.flatMap(seed);
 
-export const tasksOf = worldRecords(ofAllCities<Task>(seedTasks));
-export const rulesOf = worldRecords(ofAllCities<Rule>(seedRules));
+export const tasksOf = worldRecords("tasks.tasks", ofAllCities<Task>(seedTasks));
+export const rulesOf = worldRecords("tasks.rules", ofAllCities<Rule>(seedRules));
 /** Newest first. */
-export const templatesOf = worldRecords((): Template[] => seedTemplates());
+export const templatesOf = worldRecords("tasks.templates", (): Template[] => seedTemplates());
 
 export function tasksIn(city: City): Task[] {
   return tasksOf(city.world).filter((task) => task.city === city);

@@ -143,7 +143,7 @@ export const routes = [
     offline: [
       command,
       { ...entity, name: "task.reassign-city", receipt: taskReceipt },
-      { ...entity, name: "task.nudge" },
+      { ...entity, name: "task.nudge", outlives: command.outlives },
     ],
   }),
   read("GET /api/tasks/:id/events", {

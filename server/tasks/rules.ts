@@ -2,6 +2,7 @@ import type { TaskRecurringRule, TaskRuleReply } from "../../contracts/tasks";
 import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
+import { leaderOf } from "../cities/leaders";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { type DueWork, systemAuthor } from "../ground/due-work";
@@ -13,10 +14,11 @@ import { isManagement, noCity, ownCity, seesCity, visibleCities } from "../groun
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { addTask } from "./creation";
-import { crewIn, demandTarget, leaderIn } from "./crew";
+import { crewIn, demandTarget } from "./crew";
 import { ASSIGNMENT, readFields } from "./fields";
+import { holderIdOf, personOf } from "./holders";
 import { type Rule, rulesOf } from "./records";
-import { leasesOf, personOf, presentIn } from "./views";
+import { leasesOf, presentIn } from "./views";
 
 const LAST_OF_MONTH = 31;
 
@@ -69,9 +71,10 @@ function isDue({ schedule_kind, schedule_days }: Rule, date: string): boolean {
 
 /** Nobody, where the person or the leader has left the city: then the rule rests until there is somebody again. */
 function holderOf({ assignee_mode, employeeId, city }: Rule): string {
-  const holder =
-    assignee_mode === "employee" ? crewIn(city).find((target) => target.employeeId === employeeId) : leaderIn(city);
-  return holder?.employeeId ?? "";
+  if (assignee_mode === "employee")
+    return crewIn(city).some((target) => target.employeeId === employeeId) ? employeeId : "";
+  const leader = leaderOf(city);
+  return leader ? holderIdOf(leader) : "";
 }
 
 /** One task for each due date that has come since the last look. */

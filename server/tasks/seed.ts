@@ -2,6 +2,7 @@ import type { TaskStatus } from "../../contracts/tasks";
 import { addDaysIso, cityDateIso, cityWallClockToMs } from "../../lib/domain/dates";
 import type { Actor, City } from "../ground/world";
 import { seededFile } from "../seed/files";
+import { holderIdOf } from "./holders";
 import type { Assignment, Rule, StoredEvent, Task, Template } from "./records";
 
 const HOUR_MS = 3_600_000;
@@ -21,6 +22,7 @@ interface Sample extends Partial<Pick<Task, "descr" | "priority" | "need_photo" 
   done?: number;
   returned?: string;
   group?: true;
+  /** Then it is the leader's. */
   byRule?: true;
 }
 
@@ -108,7 +110,8 @@ function assignment(sample: Omit<Sample, "who" | "due">): Assignment {
 
 function seedTask(city: City, sample: Sample, place: number): Task {
   const { who, due, status = "new", due_time = "", autoKey, returned, group, byRule } = sample;
-  const [author, person] = [managerOf(city), city.seed.team[who]];
+  const author = managerOf(city);
+  const person = byRule ? { id: holderIdOf(author), fullName: author.fullName } : city.seed.team[who];
   const createdAt = cityWallClockToMs(addDaysIso(todayOf(city), Math.min(0, due) - 1), "10:00", city.timezone);
   const kinds: StoredEvent["kind"][] = returned ? ["take", "submit", "return"] : STEPS[status];
   const events = (["created", ...kinds] as const).map((kind, step): StoredEvent => {

@@ -249,7 +249,9 @@ test.each([
   const last = dates.at(-1) ?? "";
   server.switches.setClock(`${last}T00:01:00+03:00`);
   expect((await made()).map(({ due_date }) => due_date)).toEqual(dates);
-  expect((await made())[0]?.assignee?.id).toBe(schedule.assignee_mode === "employee" ? ANNA : TIMUR);
+  // The city's leader is the one whom the director's board names.
+  const name = schedule.assignee_mode === "employee" ? "Анна Ветрова" : "Ольга Громова";
+  expect((await made())[0]?.assignee?.name).toBe(name);
 });
 
 test("a rule whose person has left makes no tasks and says so, and goes on once they are back", async () => {

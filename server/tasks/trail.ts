@@ -4,8 +4,8 @@ import { auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
 import { type Author, timestamp } from "../ground/world";
+import { personOf } from "./holders";
 import type { Task } from "./records";
-import { personOf } from "./views";
 
 const SAFE_TO_OVERWRITE: TaskEventKind[] = ["comment", "attach", "nudge"];
 

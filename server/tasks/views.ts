@@ -5,8 +5,8 @@ import type { StoredFile } from "../ground/files";
 import { leaseOf } from "../ground/offline/leases";
 import { digestOf } from "../ground/offline/receipts";
 import { visibleCities } from "../ground/rights";
-import { type City, timestamp, type World } from "../ground/world";
-import { cardOf } from "../team/cards";
+import { type City, timestamp } from "../ground/world";
+import { personOf } from "./holders";
 import { actionsOf } from "./powers";
 import { isClosed, type Task, tasksOf } from "./records";
 
@@ -30,7 +30,7 @@ export function baselineOf({ id, revision }: Pick<Task, "id" | "revision">): str
   return digestOf({ id, revision });
 }
 
-const OVERWRITES_NOTHING: unknown[] = ["take", "submit", "comment", "attach", "upload", "check"];
+const OVERWRITES_NOTHING: unknown[] = ["take", "submit", "comment", "attach", "upload", "check", "nudge"];
 
 /** What was done without a network, with its photos, is not refused because a manager has reworded the task meanwhile. */
 export function outlivesEdits(task: Task, action: unknown, isKnown: (baseline: unknown) => boolean): boolean {
@@ -39,11 +39,6 @@ export function outlivesEdits(task: Task, action: unknown, isKnown: (baseline: u
   let revision = action === "check" ? Math.max(stepRevision, listRevision) : stepRevision;
   while (revision < task.revision && !isKnown(baselineOf({ id, revision }))) revision += 1;
   return revision < task.revision;
-}
-
-export function personOf(world: World, employeeId: string) {
-  const card = cardOf(world, employeeId);
-  return card ? { id: employeeId, name: card.employee.fullName } : null;
 }
 
 const fileRow =

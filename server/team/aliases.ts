@@ -4,7 +4,7 @@ import { worldRecords } from "../ground/records";
 import type { City, Employee, World } from "../ground/world";
 
 /** By the hidden card's id. */
-export const aliasesOf = worldRecords(() => new Map<string, { card: Employee; mainId: string }>());
+export const aliasesOf = worldRecords("team.aliases", () => new Map<string, { card: Employee; mainId: string }>());
 
 /** The id itself unless it is an alias. A main card may have been merged in its turn. */
 export function mainIdOf(world: World, id: string): string {

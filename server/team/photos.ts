@@ -1,4 +1,4 @@
-import { asRecord } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
@@ -6,6 +6,7 @@ import { newId } from "../ground/records";
 import { demandCity, isManagement, isSignedIn, namedCity, noCity, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Employee, World } from "../ground/world";
+import { accountWithoutCard } from "../tasks/holders";
 import { type Card, demandCard, employeeTrail, namedCard } from "./cards";
 
 const AVATAR_BATCH = 60;
@@ -45,6 +46,8 @@ export const photoRoutes = [
     who: isSignedIn,
     find: noCity,
     reply(call) {
+      // A city's leader may have tasks but no card.
+      if (accountWithoutCard(call.world, asText(call.input.id))) return new Response(null, { status: 204 });
       const { city, employee } = namedCard(call);
       // The arena's tables name people of every city. Those of another keep their initials.
       if (!seesCity(call.account, city)) return new Response(null, { status: 204 });

@@ -36,7 +36,10 @@ function seedAnswers({ seed }: City): [string, AutumnStatusRecord][] {
 }
 
 /** By employee id, so that an answer moves with its person. */
-export const seasonalAnswersOf = worldRecords((world) => new Map(world.cities.flatMap(seedAnswers)));
+export const seasonalAnswersOf = worldRecords(
+  "team.seasonalAnswers",
+  (world) => new Map(world.cities.flatMap(seedAnswers)),
+);
 
 const seasonKeyOf = ({ startedAt }: World) => `autumn-${new Date(startedAt).getUTCFullYear()}`;
 

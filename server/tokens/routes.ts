@@ -17,7 +17,7 @@ interface TokenRecord extends ApiToken {
   intent: string;
 }
 
-export const tokensOf = worldRecords((): TokenRecord[] => []);
+export const tokensOf = worldRecords("tokens.tokens", (): TokenRecord[] => []);
 
 const trail = auditTrail<TokenRecord>({
   entity: "api_token",

@@ -18,7 +18,7 @@ interface Offer {
 const LIFETIME_MS = 5 * 60_000;
 
 /** A device has one offer at a time: a newer link voids the one before. */
-const offersOf = worldRecords(() => new Map<Session, Offer>());
+const offersOf = worldRecords("widgets.offers", () => new Map<Session, Offer>());
 
 function offerAccount({ world, session }: RequestCall): WidgetTokenReply {
   const token = randomHex(32);

@@ -2,10 +2,11 @@
 import type { HistoryDay } from "../../contracts/work-history";
 import type { Period } from "../../lib/domain/calendar";
 import { commissionMinor } from "../../lib/domain/salary";
+import { asNumbers } from "../../lib/parse";
 import { type City, utcTime } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { employeeIdOf, type PersonDay } from "../pay/day-people";
-import { noFigures } from "../pay/payout";
+import { noFigures, PAY_PARTS } from "../pay/payout";
 import { daysOfEmployee } from "../pay/people";
 import { duelPostingsOf } from "../pay/postings";
 import { knownDates, momentOn, openedDay, peekDay } from "../workday/days";
@@ -43,15 +44,14 @@ export function historyDay(city: City, date: string, id: string): HistoryDay {
   const figures = own ?? noFigures();
   // An award waits for no day to be closed.
   const isClosed = own?.isClosed ?? day.closedWith !== undefined;
-  const { revenue, salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment } = figures;
-  const pay = { salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment };
+  const { revenue, addonSales, payout } = figures;
   const state = isClosed ? "frozen" : "estimated";
   return {
     dayId: day.id,
     businessDate: date,
     status: isClosed ? "closed" : "open",
     exits: figures.shifts,
-    money: { unit: "major", state, revenue, addonRevenue: figures.addonSales, ...pay },
+    money: { unit: "major", state, revenue, addonRevenue: addonSales, ...asNumbers(figures, PAY_PARTS), payout },
   };
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { AuditFeedReply } from "../../contracts/history";
 import type { WorkdayChange } from "../../contracts/workday-api";
 import { openWorkday } from "./workday.fixture";
 
@@ -108,14 +109,16 @@ test("a commit is applied whole or not at all", async () => {
   });
 });
 
-test("an old day that was corrected and closed again sends nobody on to the next shift's plan", async () => {
+test("an old day that was corrected, or forgotten for weeks, sends nobody on to the next shift's plan", async () => {
   const { server, api } = openWorkday({ login: "owner" });
   server.switches.usePlainPlan();
+  const close = async (city: string, date: string) =>
+    (await api.post("/api/work-day/commit", { city, date, status: "closed" })).body;
   const next = async (date: string) => {
     await api.post("/api/work-day/reopen", { city: "severogorsk", date, reason: "поздний чек" });
-    const { body } = await api.post("/api/work-day/commit", { city: "severogorsk", date, status: "closed" });
-    return body.nextPlanDate;
+    return (await close("severogorsk", date)).nextPlanDate;
   };
+  expect(await close("zarechye", "2026-06-24")).toMatchObject({ ok: true, nextPlanDate: null });
   expect([await next("2026-07-10"), await next("2026-07-16"), await next("2026-07-16")]).toEqual([
     null,
     TOMORROW,
@@ -165,6 +168,9 @@ test("a closed day keeps its money until an approver reopens it, and still takes
     409, 200, 200, 409,
   ]);
   expect(await read()).toMatchObject({ day: { status: "open" }, finance: { adminPct: 0.5 } });
+  const { events } = (await owner.get<AuditFeedReply>("/api/audit?limit=1")).body;
+  const paidBy = { label: "Условия оплаты", afterText: "новые" };
+  expect(events[0]?.presentation?.diff).toContainEqual(expect.objectContaining(paidBy));
 });
 
 test("a receipt is served as what its bytes are, and markup is not accepted as one", async () => {

@@ -25,7 +25,7 @@ import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
 import { isPaidAnew, termsToClose, termsToKeep } from "./terms-choice";
-import { businessDayTrail, shiftTrail } from "./trails";
+import { businessDayTrail, type LoggedDay, shiftTrail } from "./trails";
 
 export function deletedShifts(day: Day): DeletedWorkShift[] {
   return day.shifts.flatMap((shift) => {
@@ -111,7 +111,7 @@ function commit(author: Author, day: Day, body: Body): void {
   const shifts = listed.map(({ fields }) => fields);
   if (closing) demandPlanResolved(day, shifts);
   const asListed = listed.flatMap(({ shift, fields }) => (shift ? { ...shift, fields } : []));
-  const terms = closing ? termsToClose({ ...day, shifts: asListed }, body.terms) : undefined;
+  const decided = closing ? termsToClose(author.account, { ...day, shifts: asListed }, body.terms) : undefined;
 
   for (const shift of dropped) cancelShift(author, day, shift, "не вошёл в итоговый список дня");
   for (const { shift, fields } of listed) {
@@ -124,10 +124,12 @@ function commit(author: Author, day: Day, body: Body): void {
     }
   }
   const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" } as const;
-  businessDayTrail.changed(author, { day }, note, () => {
+  const logged: LoggedDay = { day };
+  businessDayTrail.changed(author, logged, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (terms) day.closedWith = terms;
+    if (decided) day.closedWith = decided.terms;
+    logged.payTerms = decided?.chosen;
   });
   if (!closing) return;
   day.wasClosed = true;
@@ -148,10 +150,12 @@ function reopen(call: RequestCall, day: Day, reason: string, terms: unknown): vo
     const message = "Смену уже открыли и решили иначе, пересчитывать ли её";
     throw conflict(message, businessDayTrail.lastChange(call, day.id));
   }
-  const keptTerms = termsToKeep(day, day.closedWith, terms);
+  const decided = termsToKeep(call.account, day, day.closedWith, terms);
   const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` } as const;
-  businessDayTrail.changed(call, { day }, note, () => {
-    day.keptTerms = keptTerms;
+  const logged: LoggedDay = { day };
+  businessDayTrail.changed(call, logged, note, () => {
+    day.keptTerms = decided.terms;
+    logged.payTerms = decided.chosen;
     day.closedWith = undefined;
     day.openedAgainAt = call.world.now();
   });
@@ -188,11 +192,11 @@ export const businessDayRoutes = [
       demandRevision(input.expectedRevision, day.revision, "День изменён другим пользователем"),
     apply(call, day) {
       const today = businessDate(day.city);
-      const isCorrection = day.wasClosed && day.date < today;
+      const isOld = day.date < (day.wasClosed ? today : addDaysIso(today, -1));
       commit(call, day, call.input);
       const count = liveShifts(day).length;
-      // The plan to make next is tomorrow's, or today's if a forgotten old day was closed. A corrected old day leads to none.
-      const nextPlanDate = isCorrection ? null : [addDaysIso(day.date, 1), today].sort().at(-1);
+      // Yesterday, closed only now, leads to today's plan. An older day, or a corrected one, leads to none.
+      const nextPlanDate = isOld ? null : addDaysIso(day.date, 1);
       return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate };
     },
   }),

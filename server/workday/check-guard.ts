@@ -13,7 +13,7 @@ import { dayOf, momentOfEvent } from "./days";
 import type { GuardedCheck } from "./records";
 import { seedGuardedChecks } from "./seed/incidents";
 
-export const guardedChecksOf = cityRecords(seedGuardedChecks);
+export const guardedChecksOf = cityRecords("workday.guardedChecks", seedGuardedChecks);
 
 /** What the attention board lists. */
 export function undecidedChecks(city: City): GuardedCheck[] {

@@ -21,7 +21,7 @@ import { seededDates } from "../seed/history";
 import { type Annulment, type Check, type Day, liveShifts, type Shift } from "./records";
 import { seedDay } from "./seed/days";
 
-const openedDays = cityRecords(() => new Map<string, Day>());
+const openedDays = cityRecords("workday.openedDays", () => new Map<string, Day>());
 
 /** Days are made when first asked for: two years of forty cities would not fit in memory. */
 export function dayOf(city: City, date: string): Day {

@@ -18,7 +18,7 @@ import { seedDeliveries } from "./seed/incidents";
 
 const UNKNOWN_SENDER = "Отправитель не найден среди сотрудников города.";
 
-export const deliveriesOf = cityRecords(seedDeliveries);
+export const deliveriesOf = cityRecords("workday.deliveries", seedDeliveries);
 
 /** What the attention board lists. */
 export function unresolvedDeliveries(city: City): Delivery[] {

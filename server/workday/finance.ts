@@ -5,7 +5,7 @@ import type { WorkDayFinance } from "../../contracts/workday-api";
 import { divideDay } from "../../lib/domain/day-money";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
-import { commissionMinor, referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
+import { commissionMinor, referralBonus, salaryRate, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { termsSince } from "../cities/handovers";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
@@ -62,6 +62,12 @@ export function shiftPay(day: PaidDay, shift: Shift) {
     trainer: Math.round(trainerShare({ status: level, trainer }, revenue, salaryRates)),
     referral: referralBonus({ status: level, employee_id, referral_enabled, referrer_employee_id }, revenue),
   };
+}
+
+/** Of its takings as they are by now. */
+export function shiftPercent(day: PaidDay, { fields }: Shift): number {
+  const rate = salaryRate(CODE_TO_LEVEL[fields.level_code] ?? "", fields.revenue, ratesOf(day).salaryRates);
+  return Math.round(rate * 1000) / 10;
 }
 
 export function soldLinesOf(shift: Shift): SoldLine[] {
@@ -122,7 +128,7 @@ export function financeOf(day: Day | DayWork, booked: Booked = bookedOn(day.city
   return { date, ...money, ...divideDay(money, shares), regionalDirectorEnabled: shares.regionalDirector > 0 };
 }
 
-/** The same numbers under the workday's names. */
+/** `financeOf` under the workday's names. */
 export function workDayFinance(day: Day): WorkDayFinance {
   const work = workOf(day);
   const { sum, baseSum, addonSales, basePhotoSalary, addonCost, exits, ...sameName } = financeOf(work);

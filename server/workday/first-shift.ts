@@ -33,7 +33,7 @@ export function firstShiftSince({ cities }: World, employeeId: string, since: st
   return dates.sort()[0] ?? "";
 }
 
-/** The same of whoever has this shift: without a card, by their name in the city. */
+/** The first shift of whoever has this one: without a card, by their name in the city. */
 export function firstShiftOf(city: City, { fields }: Pick<Shift, "fields">): string {
   const { employeeId, name } = personNamed(city, fields.employee_id, fields.employee_name);
   if (employeeId || !name) return employeeId && firstShiftDate(city.world, employeeId);

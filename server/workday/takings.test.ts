@@ -148,28 +148,35 @@ test("in whatever order their checks and totals arrive, three people are paid fo
 const ANNA = "Анна Ветрова";
 
 test.each<[string, (number | "agree" | "delete last" | { typed: number })[], number[]]>([
-  ["the last check was still to come", [2000, { typed: 5000 }, 3000, 400], [2000, 5000, 5000, 5400]],
   [
-    "all came later, and the last one twice",
-    [{ typed: 5000 }, 2000, 3000, 3000, "delete last"],
-    [5000, 7000, 5000, 8000, 5000],
+    "later ones that happen to fit the missing sum",
+    [2000, { typed: 3500 }, 700, 800, 600],
+    [2000, 3500, 4200, 5000, 5600],
   ],
-  ["somebody has agreed to those on top", [{ typed: 5000 }, 2000, "agree", 3000], [5000, 7000, 7000, 10_000]],
-])("a total that all checks come to is the same money: %s", async (_case, steps, expected) => {
-  const { server, save, read, api } = openWorkday({ date: "2026-08-03" });
-  server.switches.setClock("2026-08-03T20:00:00+03:00");
-  const seen: number[] = [];
-  for (const step of steps) {
-    const shift = (await read()).shifts.find(({ employee_name }) => employee_name === ANNA);
-    if (typeof step === "number") server.switches.deliverCheck({ employee: ANNA, amount: step });
-    else if (step === "delete last") {
-      const { items } = (await api.get<DayChecksReply>(`/api/checks?city=${CITY}&date=2026-08-03`)).body;
-      await api.send("DELETE", `/api/checks/${items[0]?.id}`, {
-        expected_amount_minor: (items[0]?.amount ?? 0) * 100,
-        reason: "дважды",
-      });
-    } else await save({ id: shift?.id, employee_name: ANNA, revenue: step === "agree" ? shift?.revenue : step.typed });
-    seen.push((await read()).shifts.find(({ employee_name }) => employee_name === ANNA)?.revenue ?? 0);
-  }
-  expect(seen).toEqual(expected);
-});
+  ["they were in it", [2000, { typed: 5000 }, 3000, { typed: 5000 }, 400], [2000, 5000, 8000, 5000, 5400]],
+  ["they were not", [{ typed: 5000 }, 2000, "agree", 3000], [5000, 7000, 7000, 10_000]],
+  ["one is deleted", [{ typed: 5000 }, 2000, 3000, "delete last"], [5000, 7000, 10_000, 7000]],
+])(
+  "checks count on top of a typed total until somebody says that they were in it: %s",
+  async (_case, steps, expected) => {
+    const { server, save, read, api } = openWorkday({ date: "2026-08-03" });
+    server.switches.setClock("2026-08-03T20:00:00+03:00");
+    const seen: number[] = [];
+    for (const step of steps) {
+      const shift = (await read()).shifts.find(({ employee_name }) => employee_name === ANNA);
+      if (typeof step === "number") server.switches.deliverCheck({ employee: ANNA, amount: step });
+      else if (step === "delete last") {
+        const { items } = (await api.get<DayChecksReply>(`/api/checks?city=${CITY}&date=2026-08-03`)).body;
+        await api.send("DELETE", `/api/checks/${items[0]?.id}`, {
+          expected_amount_minor: (items[0]?.amount ?? 0) * 100,
+          reason: "дважды",
+        });
+      } else {
+        const revenue = step === "agree" ? shift?.revenue : step.typed;
+        await save({ id: shift?.id, employee_name: ANNA, revenue, reason: "чеки уже были в нём" });
+      }
+      seen.push((await read()).shifts.find(({ employee_name }) => employee_name === ANNA)?.revenue ?? 0);
+    }
+    expect(seen).toEqual(expected);
+  },
+);

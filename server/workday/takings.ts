@@ -16,35 +16,25 @@ export function takingsWith({ amount: typed, covers }: TypedTakings, checks: rea
   return Math.max(typed, sumOf(covered, ({ amount }) => amount) - missing) + sumOf(later, ({ amount }) => amount);
 }
 
-/**
- * Whether the checks have caught up with the typed total. At 21:00 somebody reports 5 000 ₽ while the checks add up to 3 000 ₽,
- * and then enters the last check of 2 000 ₽: from now on the takings follow the checks. Checks that a manager has agreed to
- * add on top don't count here.
- */
-function saysNoMore({ amount, agreed = [] }: TypedTakings, checks: readonly Check[]): boolean {
-  return sumOf(checks, (check) => (agreed.includes(check.id) ? 0 : check.amount)) === amount;
-}
-
-/** Of a shift whose takings somebody has typed as they are now. */
+/** Of a shift whose takings somebody has typed as they are now. A total that says no more than its checks goes on following them. */
 export function noteTypedTakings(day: Day, shift: Shift, at: number): void {
   const checks = activeChecks(day, shift);
+  const amount = shift.fields.revenue;
   const covers = new Map(checks.map((check) => [check.id, check.amount]));
-  const typed = { amount: shift.fields.revenue, at, covers };
-  shift.typedTakings = saysNoMore(typed, checks) ? undefined : typed;
+  shift.typedTakings = sumOf(checks, (check) => check.amount) === amount ? undefined : { amount, at, covers };
 }
 
 /** What the shift has taken, now that its checks came to another sum than `before`. */
 export function takingsAfterChecks(day: Day, shift: Shift, before: number): number {
   const checks = activeChecks(day, shift);
-  const total = sumOf(checks, ({ amount }) => amount);
-  const { typedTakings: typed, fields } = shift;
-  if (!typed) return Math.max(0, fields.revenue + total - before);
-  if (!saysNoMore(typed, checks)) return takingsWith(typed, checks);
-  shift.typedTakings = undefined;
-  return total;
+  if (shift.typedTakings) return takingsWith(shift.typedTakings, checks);
+  return Math.max(0, shift.fields.revenue + sumOf(checks, ({ amount }) => amount) - before);
 }
 
-/** Checks that came after the total was typed, and of which nobody has said yet whether the total already holds them. */
+/**
+ * Checks that came after the total was typed, and of which nobody has said yet whether the total already holds them. Until then they
+ * count: 5 000 ₽ and a check of 2 000 ₽ are 7 000 ₽, also where all checks now come to just the 5 000 ₽. That may be chance.
+ */
 export function addedChecks(day: Day, shift: Shift): Check[] {
   const { typedTakings: typed } = shift;
   return typed ? activeChecks(day, shift).filter(({ id }) => !typed.covers.has(id) && !typed.agreed?.includes(id)) : [];

@@ -98,9 +98,15 @@ function shiftTarget({ id, fields }: Shift): Partial<AuditTarget> {
   return { shiftId: id, employeeId: fields.employee_id, employeeName: fields.employee_name };
 }
 
-export const businessDayTrail = dayTrail("business_day", ({ day }: { day: Day }) => ({
+export interface LoggedDay {
+  day: Day;
+  /** By which terms the day is paid, once somebody has chosen them in this change. */
+  payTerms?: "agreed" | "rates" | "present";
+}
+
+export const businessDayTrail = dayTrail("business_day", ({ day, payTerms }: LoggedDay) => ({
   id: day.id,
-  fields: { status: day.closedWith ? "closed" : "open", planMinor: day.plan * 100 },
+  fields: { status: day.closedWith ? "closed" : "open", planMinor: day.plan * 100, ...(payTerms && { payTerms }) },
   detail: { date: day.date },
 }));
 
@@ -183,7 +189,7 @@ const paymentTrail = (entity: AuditEntity, kind: keyof Day["payments"]) =>
       return {
         id: `${day.id}:${kind}`,
         fields: { amountMinor, receipts: receipts.map(fileFacts) },
-        detail: { payment: kind },
+        detail: { payment: kind, date: day.date },
       };
     },
     BESIDE_THE_MONEY,

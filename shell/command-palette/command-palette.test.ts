@@ -6,8 +6,10 @@ import { isReadOnly } from "../observer-mode";
 import { visits } from "../routing/visits";
 import { state } from "../state";
 import { showToast } from "../toast/toast";
-import { close, open, openHotkeysHelp, setupCommandPalette } from "./index";
+import { openSearch, setupCommandPalette } from "./index";
 import { navigateRoute, openSearchResult, searchList } from "./navigation";
+import { closeSearch } from "./overlays";
+import { bindCommandPalette, openHotkeysHelp } from "./palette";
 
 vi.mock("../city-shell/city-change");
 vi.mock("../observer-mode");
@@ -32,8 +34,8 @@ function press(key: string, init: KeyboardEventInit = {}): void {
   );
 }
 
-function type(text: string): void {
-  open();
+async function type(text: string): Promise<void> {
+  await openSearch();
   find<HTMLInputElement>("#cmdkInput").value = text;
   find("#cmdkInput").dispatchEvent(new Event("input"));
 }
@@ -41,6 +43,8 @@ function type(text: string): void {
 beforeAll(async () => {
   await showPartials("command-palette");
   document.body.insertAdjacentHTML("beforeend", '<input id="teamSearch"><dialog></dialog>');
+  setupCommandPalette();
+  bindCommandPalette();
 });
 
 beforeEach(() => {
@@ -59,11 +63,10 @@ beforeEach(() => {
   vi.resetAllMocks();
   request.mockImplementation(async () => found(ANNA));
   for (const [name, value] of Object.entries({ ...dialogs, fetch: request })) vi.stubGlobal(name, value);
-  setupCommandPalette();
 });
 
 afterEach(async () => {
-  close();
+  closeSearch();
   find("#teamSearch").blur();
   vi.runAllTimers();
   vi.useRealTimers();
@@ -72,24 +75,24 @@ afterEach(async () => {
   await new Promise((resolve) => setTimeout(resolve));
 });
 
-test("new takings are led to the workday, where they are entered, and into no expense", () => {
-  type("сбор");
+test("new takings are led to the workday, where they are entered, and into no expense", async () => {
+  await type("сбор");
   press("Enter");
   expect([route(), dialogs.openExpenseDialog.mock.calls]).toEqual(["today", []]);
 });
 
-test("an observer is offered nothing to create", () => {
-  type("нов");
+test("an observer is offered nothing to create", async () => {
+  await type("нов");
   const labels = texts(".cmdk-label");
-  close();
+  closeSearch();
   vi.mocked(isReadOnly).mockReturnValue(true);
-  type("нов");
+  await type("нов");
   const observers = texts(".cmdk-label");
   expect([labels.includes("Новый расход"), observers.filter((label) => label.startsWith("Нов"))]).toEqual([true, []]);
 });
 
-test("it offers the screens that the person may see, the cities and the actions", () => {
-  open();
+test("it offers the screens that the person may see, the cities and the actions", async () => {
+  await openSearch();
   expect(texts(".cmdk-group-title")).toEqual(["Переход", "Город", "Действие"]);
   const labels = texts(".cmdk-label");
   expect(labels.slice(11, 15)).toEqual(["История β", "Северогорск", "Приморск", "Новый лид"]);
@@ -97,9 +100,9 @@ test("it offers the screens that the person may see, the cities and the actions"
   expect([navigateRoute("dir"), navigateRoute("tasks"), route()]).toEqual([false, true, "tasks"]);
 });
 
-test("the keys walk round the matches, Enter runs one, and the focus goes back", () => {
+test("the keys walk round the matches, Enter runs one, and the focus goes back", async () => {
   find("#teamSearch").focus();
-  type("сот");
+  await type("сот");
   expect(texts(".cmdk-label")).toEqual(["Сотрудники", "Новый сотрудник", "Найти сотрудника"]);
   const walk = ["ArrowUp", "Tab", "End", "Home", "ArrowDown"].flatMap((key) => {
     press(key);
@@ -115,11 +118,11 @@ test("the keys walk round the matches, Enter runs one, and the focus goes back",
 });
 
 test("a row that was chosen stays so when the records come, and a new query begins at the first", async () => {
-  type("сот");
+  await type("сот");
   press("ArrowDown");
   await pass(150);
   expect([texts(".cmdk-label").length, selected()]).toEqual([4, ["Новый сотрудник"]]);
-  type("сотр");
+  await type("сотр");
   expect(selected()).toEqual(["Сотрудники"]);
 });
 
@@ -127,12 +130,12 @@ test("a person comes before commands that hardly match, and an early Enter waits
   const reveal = vi.fn(() => find("#teamSearch").focus());
   vi.spyOn(visits, "openScreen").mockReturnValue({ open() {}, reveal });
   vi.mocked(setCurrentCity).mockResolvedValue(true);
-  type("анна");
+  await type("анна");
   await pass(150);
   expect(texts(".cmdk-label").slice(0, 2)).toEqual([ANNA.label, "Новая позиция инвентаря"]);
-  close();
+  closeSearch();
 
-  type("анна");
+  await type("анна");
   press("Enter");
   expect([route(), find("#cmdkOverlay").hidden]).toEqual(["", false]);
   await pass(150);
@@ -140,7 +143,7 @@ test("a person comes before commands that hardly match, and an early Enter waits
   await vi.waitFor(() => expect(reveal).toHaveBeenCalled());
 
   request.mockImplementation(async () => found());
-  type("анна");
+  await type("анна");
   press("Enter");
   await pass(150);
   expect([route(), selected()]).toEqual(["team", ["Новая позиция инвентаря"]]);
@@ -154,9 +157,9 @@ test("a shift that was found is shown on its day", async () => {
   expect([route(), state.date]).toEqual(["today", "2026-07-16"]);
 });
 
-test("neither the palette nor the list of hotkeys stays open over another screen", () => {
+test("neither the palette nor the list of hotkeys stays open over another screen", async () => {
   const shown = () => ["#cmdkOverlay", "#hotkeysOverlay"].map((overlay) => !find(overlay).hidden);
-  open();
+  await openSearch();
   const before = shown();
   dispatchEvent(new HashChangeEvent("hashchange"));
   const after = shown();
@@ -171,7 +174,7 @@ test("neither the palette nor the list of hotkeys stays open over another screen
 
 test("a command that fails says so", async () => {
   vi.mocked(setCurrentCity).mockRejectedValue(new Error("broken"));
-  type("primorsk");
+  await type("primorsk");
   press("Enter");
   await pass(0);
   expect(showToast).toHaveBeenCalledWith("Не удалось выполнить действие", "error");
@@ -186,7 +189,7 @@ test("one request leaves per pause, and the reply to an older query is dropped",
     ["щук", 150],
     ["щука", 150],
   ] as const) {
-    type(text);
+    await type(text);
     await pass(ms);
   }
   expect(request.mock.calls.map(([url, init]) => [decodeURI(String(url)), init?.signal?.aborted])).toEqual([
@@ -214,7 +217,7 @@ test.each([
     if (failure instanceof Error) throw failure;
     return failure;
   });
-  type("щука");
+  await type("щука");
   await pass(150);
   expect([texts(".cmdk-empty"), selected()]).toEqual([[expect.stringContaining(words)], ["Повторить поиск"]]);
   press("Enter");
@@ -223,7 +226,7 @@ test.each([
 });
 
 test("what was found under other rights is neither opened nor shown", async () => {
-  type("щука");
+  await type("щука");
   await pass(150);
   state.profile = { id: 3, role: "manager", can_approve: true };
   press("Enter");
@@ -286,7 +289,7 @@ test("a field keeps its letters but not Ctrl+K; a dialog and the cabinet keep ev
   function outcome() {
     for (const key of ["g", "d", "?"]) press(key);
     press("л", { code: "KeyK", ctrlKey: true });
-    return [route(), find("#hotkeysOverlay").hidden, close()];
+    return [route(), find("#hotkeysOverlay").hidden, closeSearch()];
   }
   find("#teamSearch").focus();
   expect(outcome()).toEqual(["", true, true]);

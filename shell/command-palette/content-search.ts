@@ -58,7 +58,7 @@ async function fetchContent(query: string, signal: AbortSignal): Promise<Content
   }
 }
 
-/** At most one search is alive: a new query and closing each end the one before. */
+/** At most one search is alive: a new query ends the one before. */
 export function createContentSearch(repaint: () => void) {
   let view = IDLE;
   let alive: { context: string; request: AbortController; timer: ReturnType<typeof setTimeout> } | undefined;

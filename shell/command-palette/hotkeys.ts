@@ -5,7 +5,6 @@ import { navigateRoute, openNavItems } from "./navigation";
 export interface Overlays {
   paletteIsOpen(): boolean;
   helpIsShown(): boolean;
-  togglePalette(): void;
   openHelp(): void;
   closeHelp(): void;
 }
@@ -15,7 +14,7 @@ const CHORD_MS = 1200;
 /** "g" was pressed, and the next letter names a screen. */
 let chord: { timer: ReturnType<typeof setTimeout> } | undefined;
 
-export function disarmChord(): void {
+function disarmChord(): void {
   clearTimeout(chord?.timer);
   chord = undefined;
 }
@@ -36,7 +35,6 @@ function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown)
   // A typed character means nothing else, and to look for open dialogs takes a large page a while.
   if (event.key.length === 1 && !withCommandKey && isTyping(event)) return undefined;
   if (document.querySelector("dialog[open]")) return undefined;
-  if (withCommandKey && letter === "k") return overlays.togglePalette;
   if (overlays.paletteIsOpen()) return undefined;
   // The help has one control. Tab would take the focus to the covered page, where Enter presses unseen buttons.
   if (overlays.helpIsShown() && event.key === "Tab") return () => document.getElementById("hotkeysClose")?.focus();

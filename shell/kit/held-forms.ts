@@ -54,6 +54,8 @@ function freeAtRest(field: TextField): void {
 function judge(form: Element): void {
   const hold = held.get(form);
   if (isSaving(form) === Boolean(hold)) return;
+  // All its fields look locked, also those that are chosen or ticked.
+  form.toggleAttribute("data-held", !hold);
   if (hold) {
     held.delete(form);
     hold.fields.forEach(freeAtRest);

@@ -114,16 +114,15 @@ test("a double click on what takes a row away does not take the next one", async
   expect(names.join("")).toBe("cd");
 });
 
-test("a tap decides about no record that has just come under the finger", async () => {
-  vi.spyOn(MediaQueryList.prototype, "matches", "get").mockReturnValue(true);
-  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+test.each(["mouse", "touch"])("a press meets no record that has just come under it, by %s", async (pointerType) => {
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue(pointerType);
   document.body.innerHTML = "<main></main>";
   const list = document.querySelector("main") ?? document.body;
   list.addEventListener("click", ({ target }) => pressed.push(String((target as Element).textContent)));
   const draw = (rows: string) =>
     patch(
       list,
-      html`${[...rows].map((row) => html`<article data-key="${row}"><button data-requires-write>${row}</button></article>`)}`,
+      html`${[...rows].map((row) => html`<article data-record data-key="${row}"><button>${row}</button></article>`)}`,
     );
   const tap = (place: number) => userEvent.click(list.querySelectorAll("button")[place] ?? list);
   draw("abcd");
@@ -135,4 +134,65 @@ test("a tap decides about no record that has just come under the finger", async 
   vi.advanceTimersByTime(450);
   await tap(2);
   expect(pressed).toEqual(["b", "d"]);
+});
+
+test.each(["input", "button"])(
+  "an %s whose row has just moved under the press has no focus, and the next press brings it",
+  async (control) => {
+    document.body.innerHTML = "<input><main></main>";
+    const [typed, list] = [document.querySelector("input"), document.querySelector("main") ?? document.body];
+    const controlHtml = control === "input" ? html`<input>` : html`<button type="button">Взять</button>`;
+    const draw = (rows: string) =>
+      patch(
+        list,
+        html`${[...rows].map((row) => html`<article data-record data-key="${row}">${controlHtml}</article>`)}`,
+      );
+    draw("abc");
+    draw("bc");
+    typed?.focus();
+    const first = list.querySelector(control) ?? list;
+    await userEvent.click(first);
+    expect(document.activeElement).toBe(document.body);
+    vi.advanceTimersByTime(450);
+    await userEvent.click(first);
+    expect(document.activeElement).toBe(first);
+  },
+);
+
+test("a double click on what adds a record leaves the caret in its first field; where it stays under the hand, it adds two", async () => {
+  for (const [isMoved, added] of [
+    [true, 1],
+    [false, 2],
+  ] as const) {
+    document.body.innerHTML = `<main><button type="button">Добавить выход</button></main><button type="button">Удалить</button>`;
+    const [main, [adder, other]] = [document.querySelector("main"), document.querySelectorAll("button")];
+    other?.addEventListener("click", () => pressed.push("Удалить"));
+    adder?.addEventListener("click", () => {
+      const field = document.createElement("input");
+      main?.append(field);
+      field.focus();
+      // The page scrolls to the new record, and another button comes to this place.
+      if (isMoved) main?.style.setProperty("translate", "300px");
+      if (isMoved) other?.style.setProperty("position", "fixed");
+      if (isMoved) other?.style.setProperty("inset", "0");
+    });
+    await userEvent.dblClick(adder ?? document.body);
+    const fields = document.querySelectorAll("input");
+    expect([pressed, fields.length, document.activeElement]).toEqual([[], added, fields[added - 1]]);
+  }
+});
+
+test("two quick taps on a button that leaves the caret where it is count as two, though it is drawn anew in between", async () => {
+  document.body.innerHTML = "<input><p></p>";
+  const bar = document.querySelector("p") ?? document.body;
+  const draw = () => (bar.innerHTML = `<button type="button">Далее</button>`);
+  bar.addEventListener("pointerdown", (event) => event.preventDefault());
+  bar.addEventListener("click", () => {
+    pressed.push("Далее");
+    draw();
+  });
+  draw();
+  document.querySelector("input")?.focus();
+  await userEvent.dblClick(bar.firstElementChild ?? bar);
+  expect(pressed).toEqual(["Далее", "Далее"]);
 });

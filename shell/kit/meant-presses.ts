@@ -4,16 +4,17 @@
  * - It has closed a sheet: the second tap would press the tab bar or a record beneath.
  * - It has opened a sheet or the next question: the second tap would answer that.
  * - It has taken a row out of the list: the second tap would take the next row.
- *
- * A tap that decides about a record does nothing either if that record has only just come to this place.
+ * - It has put the caret into a field, say of the shift that it has added: the second tap would take it out again.
  */
+import { closest } from "../../lib/dom/dom";
 import { refuse } from "../../lib/dom/hands";
-import { pressedPlace, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
-import { hasJustMoved } from "../../lib/dom/still-rows";
+import { pressedPlace, refusePress, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
+import { RECORD } from "../../lib/dom/row-name";
 
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
 /** Opens a sheet. A photographer opens the next check's as soon as the last one has closed, so these taps count. */
 const OPENING = "[aria-haspopup=dialog]";
+const WITH_CARET = "textarea, input:not([type=checkbox], [type=radio])";
 const ROW = "li, tr, article, figure";
 /** Two taps this near to each other are a double tap. */
 const NEAR_PX = 20;
@@ -31,37 +32,50 @@ interface Press {
 let last: Press | undefined;
 let closedAt = Number.NEGATIVE_INFINITY;
 
-function isRefused(event: Event): boolean {
-  const { clientX, clientY, detail, isTrusted, pointerType, timeStamp } = event as PointerEvent;
-  const target = pressedPlace(event as PointerEvent);
-  // A key's click has no place.
-  if (!isTrusted || !detail || !(target instanceof Element)) return false;
-  const control = target.closest(CONTROLS);
-  const dialog = target.closest("dialog");
-  // For a mouse, the browser itself counts the clicks in `detail`.
-  const isSecond = pointerType !== "mouse" || detail > 1;
-  // Not for buttons that decide: their rows stay greyed at their places. Nor for those that only fold a row's details.
-  const hasTakenRow =
-    last?.list &&
-    last.list.childElementCount < last.rows &&
-    !control?.matches("[data-requires-write], [aria-expanded]");
-  const isMeantForFirst =
-    last &&
-    Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
-    ((((isSecond && last.dialog !== dialog) || hasTakenRow) && wasTooSoon(last.at)) ||
-      (last.dialog && (isSecond || last.dialog !== dialog) && !control?.matches(OPENING) && wasTooSoon(closedAt)));
-  const isMeantForAnother = control && pointerType !== "mouse" && hasJustMoved(control);
-  if (!control || !(isMeantForFirst || isMeantForAnother)) {
+refusePress((control, { clientX, clientY }) => {
+  if (!last || Math.hypot(clientX - last.x, clientY - last.y) >= NEAR_PX) return false;
+  // Buttons that decide about a record leave its row greyed at its place, and those that fold a row's details take none away.
+  const isOfRecord = control.closest(ROW)?.matches(RECORD) && control.matches("[data-requires-write]");
+  const isHarmless = isOfRecord || control.matches("[aria-expanded]");
+  const hasTakenRow = last.list && last.list.childElementCount < last.rows && !isHarmless;
+  const isElsewhere = last.dialog !== control.closest("dialog");
+  const isAfterSheet = last.dialog !== null && !control.matches(OPENING) && wasTooSoon(closedAt);
+  return ((isElsewhere || hasTakenRow) && wasTooSoon(last.at)) || isAfterSheet;
+});
+addEventListener(
+  "click",
+  (event) => {
+    const target = pressedPlace(event);
+    if (!event.isTrusted || !event.detail || !(target instanceof Element)) return;
     const list = target.closest(ROW)?.parentElement;
-    last = { x: clientX, y: clientY, at: timeStamp, dialog, list, rows: list?.childElementCount ?? 0 };
+    const { clientX: x, clientY: y, timeStamp: at } = event;
+    last = { x, y, at, dialog: target.closest("dialog"), list, rows: list?.childElementCount ?? 0 };
     closedAt = Number.NEGATIVE_INFINITY;
-    return false;
-  }
-  showNotTaken(control);
-  return true;
-}
+  },
+  true,
+);
 
-refuse(["click"], isRefused);
+/** What the first of several quick presses has met. */
+let firstPlace: Element | undefined;
+let takesCaretAway = false;
+
+// A button that leaves the caret where it is, such as «Далее» above a phone's keyboard, hears of no `mousedown`.
+refuse(["mousedown"], (event) => {
+  const { target, detail } = event as MouseEvent;
+  if (!(target instanceof Element)) return false;
+  const place = target.closest(CONTROLS) ?? target;
+  if (detail === 1) firstPlace = place;
+  const field = document.activeElement;
+  // Whoever presses the same button twice, say to add two rows, means both.
+  takesCaretAway = detail > 1 && place !== firstPlace && field?.matches(WITH_CARET) === true && !field.contains(target);
+  return takesCaretAway;
+});
+refuse(["click"], (event) => {
+  const isRefused = takesCaretAway;
+  takesCaretAway = false;
+  if (isRefused) showNotTaken(closest(event, CONTROLS));
+  return isRefused;
+});
 addEventListener(
   "close",
   ({ target, timeStamp }) => {

@@ -34,6 +34,8 @@ function selectUntyped(target: EventTarget | null): void {
 
 /** At once, so that neither the next key nor a press that slips can come before it. */
 addEventListener("focusin", ({ target }) => selectUntyped(target));
+// What is selected can be dragged away: a press that slips to the next row would book one person's sum for another.
+addEventListener("dragstart", (event) => isNumberField(event.target) && event.preventDefault());
 
 let due: (() => void) | undefined;
 

@@ -1,5 +1,6 @@
 // Where choosing saves at once, a key opens the list in place of choosing: the next value down is hardly ever the one that is
 // meant, and each on the way to it would be saved. Enter chooses, Escape leaves all as it was.
+import { hasSaveButton } from "../../lib/dom/dom";
 import { refuse } from "../../lib/dom/hands";
 
 /** They move a closed list's choice, as does the first letter of an option. */
@@ -27,11 +28,6 @@ let opened: Choice | undefined;
 /** A choice of which the screen has not been told yet, since Escape may still take it back. */
 let held: (Choice & { timer: ReturnType<typeof setTimeout> }) | undefined;
 
-/** A form is saved by its button, which may stand beside it. */
-function savesItself({ form }: HTMLSelectElement): boolean {
-  return !Array.from(form?.elements ?? []).some((each) => "type" in each && each.type === "submit");
-}
-
 function noteOpening({ target }: Event): void {
   opened = target instanceof HTMLSelectElement && !target.multiple ? { list: target, before: target.value } : undefined;
 }
@@ -40,7 +36,7 @@ function onKey(event: KeyboardEvent): void {
   const { key, target, ctrlKey, metaKey, altKey } = event;
   noteOpening(event);
   if (!(target instanceof HTMLSelectElement) || ctrlKey || metaKey || altKey || !CHOOSING_KEYS.test(key)) return;
-  if (target.multiple || OPENING_KEYS.includes(key) || !savesItself(target)) {
+  if (target.multiple || OPENING_KEYS.includes(key) || hasSaveButton(target.form)) {
     opened = undefined;
     return;
   }

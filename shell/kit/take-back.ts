@@ -1,4 +1,5 @@
 // Where leaving a field saves it, Escape is the way out that saves nothing.
+import { hasSaveButton } from "../../lib/dom/dom";
 import { forgetTyped, textBeforeTyping, typeInto } from "../../lib/dom/hands";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -9,7 +10,7 @@ const SAVES_ITSELF = "input:not([type=search], [inputmode=search]), textarea[dat
 /** A form is saved by its button; in a dialog, Escape leaves it as a whole. */
 function savesItself(target: EventTarget | null): target is Field {
   if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return false;
-  return target.matches(SAVES_ITSELF) && !target.form?.querySelector("[type=submit], button:not([type])");
+  return target.matches(SAVES_ITSELF) && !hasSaveButton(target.form);
 }
 
 function putBack(field: Field, text: string): void {

@@ -43,6 +43,15 @@ test.each([
   },
 );
 
+test("a press that slips into the next field leaves both sums where they are", async () => {
+  const { field } = show('<input inputmode="numeric" value="11400"><input inputmode="numeric" value="7850">');
+  const next = field.nextElementSibling ?? field;
+  // Only the text itself can be dragged, not the empty part of the field.
+  field.style.width = "40px";
+  await userEvent.dragAndDrop(field, next);
+  expect([field, next]).toMatchObject([{ value: "11400" }, { value: "7850" }]);
+});
+
 test("what is typed takes the place of a number that the server's answer has put under the caret", async () => {
   const { field } = show('<input inputmode="numeric">');
   field.focus();
@@ -96,6 +105,11 @@ test.each([
   { in: "a time", markup: '<input type="time" value="09:00">', typed: "1130", ends: "09:00" },
   { in: "a message that waits to be sent", markup: "<textarea>400</textarea>", ends: "4005" },
   { in: "a form with a button", markup: '<form><input value="400"><button>Сохранить</button></form>', ends: "4005" },
+  {
+    in: "a form whose button stands beside it",
+    markup: '<form id="card"><input value="400"></form><button form="card">Сохранить</button>',
+    ends: "4005",
+  },
 ])("Escape in $in ends with $ends", async ({ markup, typed = "{End}5", ends }) => {
   const { field, heard } = show(markup);
   field.focus();

@@ -6,7 +6,7 @@ interface WriteContext {
   city: string;
   /** The person may write in some city. */
   isWritable: boolean;
-  /** And in the one that is chosen now. */
+  /** The person may write in the city that is chosen now. */
   isAllowed: boolean;
 }
 

@@ -27,6 +27,9 @@ interface Obstacle {
   weight: number;
 }
 
+/** The field in use. A button that has the focus, such as the one that closes an open menu, is worth no more than others. */
+const FIELD_IN_USE = ":is(input, select, textarea, [contenteditable]):focus";
+
 /** Most of a long list is far from the window. One look at a row there is enough for all its controls. */
 const ROWS = "article, li, tr";
 
@@ -41,8 +44,7 @@ function isInWindow({ top, bottom, height }: DOMRect): boolean {
 /** Of the field in use, to which a message may have led: without its name nobody knows what to type. */
 function boxWithName(element: Element): DOMRect {
   const box = element.getBoundingClientRect();
-  const name =
-    element.matches("input:focus, select:focus, textarea:focus") && (element as HTMLInputElement).labels?.[0];
+  const name = element.matches(FIELD_IN_USE) && (element as HTMLInputElement).labels?.[0];
   if (!name) return box;
   const { left, right, top, bottom } = name.getBoundingClientRect();
   const [x, y] = [Math.min(box.left, left), Math.min(box.top, top)];
@@ -73,7 +75,7 @@ function obstaclesInView(): Obstacle[] {
       top: Math.max(top, edge),
       bottom,
     };
-    const isPrecious = element.matches(`${SAVE_STATES}, :focus`) && !element.closest(CALM);
+    const isPrecious = element.matches(`${SAVE_STATES}, ${FIELD_IN_USE}`) && !element.closest(CALM);
     return { box, weight: isPrecious ? PRECIOUS : element.closest(".topbar") ? SPARED : 1 };
   });
 }
@@ -120,9 +122,10 @@ function freestPlace(width: number, height: number, insetTop: number, standing?:
   return best;
 }
 
-export function placeToast(toast: HTMLElement, isStanding = false): void {
+/** Answers whether it has left its former place altogether. */
+export function placeToast(toast: HTMLElement, isStanding = false): boolean {
   const { style, offsetWidth, offsetHeight, offsetTop } = toast;
-  if (!offsetWidth) return;
+  if (!offsetWidth) return false;
   const lengthOf = (name: string, whenUnset: number) => Number.parseFloat(style.getPropertyValue(name)) || whenUnset;
   const standing = { top: lengthOf("--toast-top", TOP_MARGIN), right: lengthOf("--toast-right", SIDE_MARGIN) };
   // What the sheet adds for a phone's notch.
@@ -130,4 +133,5 @@ export function placeToast(toast: HTMLElement, isStanding = false): void {
   const { top, right } = freestPlace(offsetWidth, offsetHeight, insetTop, isStanding ? standing : undefined);
   style.setProperty("--toast-top", `${top}px`);
   style.setProperty("--toast-right", `${right}px`);
+  return Math.abs(top - standing.top) >= offsetHeight || Math.abs(right - standing.right) >= offsetWidth;
 }

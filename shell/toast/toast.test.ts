@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { askDangerAction } from "../kit/safety-dialogs/danger";
 import { liveRefresh } from "../live/live-refresh";
 import { elements } from "../state";
@@ -114,6 +115,20 @@ test("a message leaves a colleague's value in sight", async () => {
 
 const MESSAGE = `<div id="toast" popover="manual" style="inset: var(--toast-top, 4px) var(--toast-right, 12px) auto auto; margin: 0"></div>`;
 
+test("over an open menu a message stands on the button that closes it, which has the focus, and on none of its links", async () => {
+  const links = Array.from({ length: 40 }, () => `<a href="#" style="display: block; height: 48px">Чеки</a>`).join("");
+  document.body.innerHTML = `${MESSAGE}<nav style="position: fixed; inset: 0"><button style="display: block; width: 44px; height: 56px">×</button>${links}</nav>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(390, 844);
+  toast.style.width = "366px";
+  await userEvent.click(document.querySelector("button") ?? expect.unreachable());
+  showToast("Чек сохранён на устройстве", "warn");
+  await expect.poll(() => toast.style.getPropertyValue("--toast-top")).toBe("4px");
+  expect(toast.getBoundingClientRect().bottom).toBeLessThan(57);
+});
+
 test("a message makes way for what comes under it or is scrolled there, and else stays where it is being read", async () => {
   document.body.innerHTML = MESSAGE;
   const toast = document.querySelector("div") ?? expect.unreachable();
@@ -181,6 +196,24 @@ test("a tap that was on its way when a message came presses what it was meant fo
     toast.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX: clientX + 5, clientY: clientY + 5 }));
     expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 1]);
   }
+});
+
+test("a tap that was on its way when a message made way for a list presses what it was meant for", async () => {
+  // Nowhere among them is a place, and in the gap it covers least.
+  const rows = `<button style="height: 60vh; margin-bottom: 10px">Анна</button><button style="height: 100vh">Борис</button>`;
+  document.body.innerHTML = `${MESSAGE}<p style="height: 100vh; margin: 0"></p><main style="display: grid">${rows}</main>`;
+  const toast = document.querySelector("div") ?? expect.unreachable();
+  elements.toast = toast;
+  const pressed = vi.fn();
+  document.querySelector("button")?.addEventListener("click", pressed);
+  scrollTo(0, 0);
+  showToast("Не удалось сохранить", "error");
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  scrollTo(0, innerHeight);
+  await expect.poll(() => toast.getBoundingClientRect().top, { interval: 5 }).toBeGreaterThan(innerHeight / 4);
+  const { x, y } = toast.getBoundingClientRect();
+  toast.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX: x + 5, clientY: y + 5 }));
+  expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 1]);
 });
 
 test("whoever puts a message away that another has just replaced presses nothing beneath", async () => {

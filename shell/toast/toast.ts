@@ -30,14 +30,19 @@ let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
 const waitingCheers: string[] = [];
 let lastMessage = "";
-let shownAt = Number.NEGATIVE_INFINITY;
+/** When the message came to where it stands. */
+let cameAt = Number.NEGATIVE_INFINITY;
+
+function place(toast: HTMLElement, isStanding?: boolean): void {
+  if (placeToast(toast, isStanding)) cameAt = performance.now();
+}
 
 /** Another screen has other controls, and so has a list that was scrolled or painted anew; a key may lead under it. */
 function makeWay(): void {
   const { toast } = elements;
   if (!toast?.matches(".visible")) return;
   clearTimeout(settleTimer);
-  settleTimer = setTimeout(() => placeToast(toast, true), SETTLES_MS);
+  settleTimer = setTimeout(place, SETTLES_MS, toast, true);
 }
 
 const changes = new MutationObserver(makeWay);
@@ -74,7 +79,7 @@ export function withdrawToast(message: string): void {
 
 /** A finger that was on its way when the message came presses what it was meant for. */
 function takeTap(event: MouseEvent): void {
-  const under = wasTooSoon(shownAt) ? pressedPlace(event) : undefined;
+  const under = wasTooSoon(cameAt) ? pressedPlace(event) : undefined;
   const control = under instanceof Element && under.closest<HTMLElement>("a, button, summary");
   hideToast();
   if (control) control.click();
@@ -82,7 +87,7 @@ function takeTap(event: MouseEvent): void {
 
 function show(toast: HTMLElement): void {
   toast.togglePopover?.(true);
-  requestAnimationFrame(() => placeToast(toast));
+  requestAnimationFrame(() => place(toast));
   changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["hidden", "open"] });
 }
 
@@ -130,7 +135,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   say(message);
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === look);
   // Whoever presses where another message has stood means to put that away.
-  if (!toast.matches(".visible")) shownAt = performance.now();
+  if (!toast.matches(".visible")) cameAt = performance.now();
   toast.classList.add("visible");
   // Few browsers from before 2025 tell that a dialog has opened. News comes too often to be raised each time.
   if (kind === "news") show(toast);

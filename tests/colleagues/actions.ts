@@ -56,9 +56,9 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any(".beta-row:has([data-workday-takings])", "data-saved-id");
   const own = Number(await me.valueOf(`${row} [data-field=revenue]`));
-  const choice = me.pick(["own", "server"]);
-  if (choice === "own") me.means(() => takingsFact(world, id, own), "#saveState");
-  await me.press(`${row} [data-workday-takings=${choice}]`);
+  const keepsOwn = me.chance(0.5);
+  if (keepsOwn) me.means(() => takingsFact(world, id, own), "#saveState");
+  await me.press(`${row} [data-workday-takings=own]${keepsOwn ? "" : " + button"}`);
 }
 
 /** Whether a check on top of a typed total was in it. */

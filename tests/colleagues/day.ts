@@ -84,6 +84,8 @@ async function settle(app: App, people: Person[]): Promise<void> {
       await app.booted(page);
     }
   }
+  // A page that has just begun says of its queue only seconds later that it goes out, or that it was refused.
+  await sleep(5000);
   const end = Date.now() + SETTLE_MS;
   for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
 }

@@ -239,7 +239,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       note = undefined;
     },
 
-    /** Once nothing is on its way any more, what waited counts as saved, unless it is listed as not sent. */
+    /** Once nothing is on its way any more, what waited counts as saved, unless it is listed as not sent or a card asks about it. */
     async isSettled(): Promise<boolean> {
       const chip = seen("#pwaSyncChip");
       const text = (await chip.isVisible()) ? await chip.innerText().catch(() => "") : "";
@@ -248,7 +248,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       const state = (await day.isVisible()) ? await day.innerText().catch(() => "") : "";
       if (/очеред|Синхронизация/.test(text) || /Черновик|Загрузка|Сохраня/.test(state)) return false;
       await me.hearRefusal();
-      const unsent = /Не отправлено|Ошибок/.test(text) ? await me.unsent() : [];
+      const asked = await me.page.locator(".workday-note").allInnerTexts();
+      const unsent = [...asked, ...(/Не отправлено|Ошибок/.test(text) ? await me.unsent() : [])];
       for (const each of me.notes.filter(({ told }) => told === "waits"))
         each.told = unsent.some((words) => isAbout(words, each)) ? "refused" : "saved";
       return true;

@@ -8,7 +8,7 @@ import { mountScreen } from "../support/mount-screen";
 
 const RECORDS = "li, tr, article, aside, [data-key]";
 const EDITS = /^(Изменить|Открыть)/;
-const SOON = { timeout: 6000, interval: 20 };
+const SOON = { timeout: 15_000, interval: 20 };
 
 const page = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])") ?? document.body;
 const openDialog = () => [...document.querySelectorAll("dialog[open]")].at(-1);

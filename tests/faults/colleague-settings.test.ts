@@ -175,10 +175,8 @@ const FORMS: SharedForms = {
     },
     field: "#shiftTemplateForm [name='cell-6-12:00']",
     mine: { text: "3", held: 3 },
-    async save() {
-      await ready("#shiftTemplateForm:has(#shiftTemplateReceipt:not([data-state=waiting]))");
-      await press("#shiftTemplateForm [type=submit]");
-    },
+    // While the last save waits, a press only hears that it does.
+    save: () => press("#shiftTemplateForm:has(#shiftTemplateReceipt:not([data-state=waiting])) [type=submit]"),
     async held(server) {
       const template = await templateIn(server);
       return [placesOf(template), template?.note];

@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
-import { at, PATIENTLY, ready, textOf, type } from "./hands";
+import { at, PATIENTLY, press, ready, textOf, type } from "./hands";
 import { type Mounted, saidBy } from "./money-write";
 
 /** The typed field, and another one of the same record, as the server holds them. */
@@ -105,6 +105,32 @@ async function meetsSameField(form: SharedForm): Promise<void> {
   await expect.poll(() => at("[data-take-theirs]"), PATIENTLY).toBeNull();
 }
 
+const TAKE = "[data-take-theirs], [data-inva-take], [data-dp-server]";
+
+/** Whoever has decided about a refused save is not told for ever that it is unsent. */
+async function closes({ field }: SharedForm): Promise<void> {
+  const dialog = at(field)?.closest("dialog");
+  if (dialog) await press(`#${dialog.id} :is([data-dialog-dismiss], [data-dp-close])`);
+  function isClosed(): boolean {
+    at("#confirmDialog[open] #confirmOkBtn")?.click();
+    return !dialog?.open;
+  }
+  await vi.waitUntil(isClosed, PATIENTLY);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries(), PATIENTLY).toEqual([]);
+}
+
+async function takesTheirs(form: SharedForm): Promise<void> {
+  const { server, mounted, save, holds, other } = await prepare(form);
+  await enter(form);
+  await form.same.change(server);
+  await save();
+  await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(form.same.shown);
+  if (isAsked()) await press("#confirmCancelBtn");
+  for (const button of document.querySelectorAll<HTMLElement>(TAKE)) button.click();
+  await closes(form);
+  await holds(form.same.held, other);
+}
+
 async function meetsOtherField(form: SharedForm): Promise<void> {
   const { server, mounted, save, holds } = await prepare(form);
   const { mine, other } = form;
@@ -127,6 +153,8 @@ async function losesItsRecord(form: SharedForm): Promise<void> {
   await save();
   await expect.poll(() => wordsOf(mounted), PATIENTLY).toMatch(form.gone.said);
   expect(valueIn(form.field)).toBe(form.mine.text);
+  at("[data-dp-server]")?.click();
+  await closes(form);
 }
 
 /** A deletion that asks first, and a colleague who changes the record while the question stands. */
@@ -168,6 +196,7 @@ export function testSharedDeletions(rows: Readonly<Record<string, SharedDeletion
 export function testSharedForms(forms: SharedForms): void {
   const rows = Object.entries(forms);
   test.each(rows)("%s: a colleague changes the same field", (_name, form) => meetsSameField(form));
+  test.each(rows)("%s: a colleague's value is taken", (_name, form) => takesTheirs(form));
   test.each(rows)("%s: a colleague changes another field", (_name, form) => meetsOtherField(form));
   const mortal = rows.filter(([, { gone }]) => typeof gone !== "string");
   if (mortal.length) test.each(mortal)("%s: a colleague takes it away", (_name, form) => losesItsRecord(form));

@@ -31,11 +31,12 @@ const TYPED = `:is(input:not(${UNTYPED}), textarea):enabled:not([readonly])`;
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 const labelOf = (button: Element) => (button.ariaLabel ?? button.textContent).trim();
 const bare = (text: string) => text.replace(/[\s\u00a0\u202f]/g, "");
-/** Ids and moments have any two digits, too. */
-const carries = (body: string, typed: string) =>
-  /^\d+$/.test(bare(typed))
-    ? RegExp(`(":|[",[])(0\\.)?${bare(typed)}(\\.?0+)?["},\\]]`).test(body)
-    : body.includes(bare(typed));
+/** Ids and moments have any two digits, too. A share of 40 % is sent as 0.4. */
+function carries(body: string, typed: string): boolean {
+  const text = bare(typed);
+  if (!/^\d+$/.test(text)) return body.includes(text);
+  return RegExp(`(":|[",[])(${text}(\\.?0+)?|0\\.${text.replace(/0+$/, "")}0*)["},\\]]`).test(body);
+}
 const pageShown = () => document.querySelector<HTMLElement>("[data-route-page]:not([hidden])") ?? document.body;
 const shownPart = (): Element => topDialog() ?? pageShown();
 

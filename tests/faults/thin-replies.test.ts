@@ -502,7 +502,9 @@ const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mo
     reads: "/api/dir/month-closure",
     screen: "dir",
     login: "owner",
-    look: ".mcl-line",
+    // Its own line names the month that comes first.
+    look: "[data-mcl-month] option:checked",
+    before: ({ api }) => api("owner").post("/api/dir/month-closure/reopen", { month: "2026-05" }),
     open: () => press("[data-ddbt-view=finance]"),
   },
   { reads: "/api/my-day", screen: "home", login: "manager", look: "#homeBetaBoard .homeb-person b" },

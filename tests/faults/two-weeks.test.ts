@@ -35,6 +35,11 @@ async function openLastSalaries(): Promise<void> {
   await press("[data-dirb-prev]:enabled");
 }
 
+/** Months close in order. */
+async function openFirstClosing(): Promise<void> {
+  for (const step of ["[data-ddbt-view=finance]", "[data-mcl-first]", "[data-mcl-close]"]) await press(step);
+}
+
 interface Place {
   screen: string;
   login?: string;
@@ -54,7 +59,7 @@ const PLACES: Place[] = [
   { screen: "dir", open: () => press("[data-ddbt-view=payroll]"), look: "[data-leader-city=severogorsk]", says: /Начислено .*, вычтена переплата .* за 28\.07/ },
   { screen: "dir", open: openLastSalaries, look: "[data-leader-city=severogorsk]", says: /Переплата .* за 28\.07 .. вычитается из выплаты за 06\.08/ },
   { screen: "payroll", open: () => press("[data-payout-emp='Анна Ветрова']"), look: "#payoutFields", says: /К выплате на .* меньше: переплачено за 21 июл\. — 31 июл\./ },
-  { screen: "dir", open: () => press("[data-ddbt-view=finance]").then(() => press("[data-mcl-close]")), look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
+  { screen: "dir", open: openFirstClosing, look: ".mcl-preview", says: /Чистая — это оборот без расходов и ЗП/ },
 ];
 
 test("each difference has its word", async () => {

@@ -103,7 +103,9 @@ test.each(Object.entries(RECORDS))(
     const cards = await cardsInQueue();
     for (const { body } of left) {
       const typed = JSON.stringify(body).match(/Набрано: [\w-]+/)?.[0] ?? "";
-      expect(cards).toContainEqual(expect.stringMatching(new RegExp(`${typed}(?!-).*Скопировать текст`, "s")));
+      expect(cards).toContainEqual(
+        expect.stringMatching(new RegExp(`${typed}(?!-).*(Скопировать текст|Изменить)`, "s")),
+      );
     }
   },
   120_000,

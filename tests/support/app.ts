@@ -6,6 +6,7 @@ import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
 import type { Moment, TestServerOptions } from "../../server/testing/test-server";
 import { keepMessages } from "./messages";
+import { pressAgain } from "./second-tap";
 
 export { TEST_DATE, TEST_NOW } from "../../server/in-process";
 export { expect };
@@ -19,8 +20,6 @@ export interface OpenOptions {
   /** The device's zone. By default not the city's, so that code which reads device time shows up. */
   timezone?: string;
   serviceWorker?: boolean;
-  /** Leaves the page's `Date`, timers and `performance` alone; pair it with `serverOptions: { now: Date.now() }`. */
-  realClock?: boolean;
   /** False returns as soon as the page is there, without waiting for the splash to go. */
   booted?: boolean;
 }
@@ -101,8 +100,9 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
       context.on("close", () => devices.splice(devices.indexOf(context), 1));
       errors.watch(context);
       await context.addInitScript(keepMessages);
-      if (!options.realClock) await context.clock.install({ time: world.now() });
+      await context.clock.install({ time: world.now() });
       const page = await context.newPage();
+      pressAgain(page);
       if (login) {
         const value = server.signIn(login, await page.evaluate(() => navigator.userAgent));
         await context.addCookies([{ name: SESSION_COOKIE, value, url, httpOnly: true, sameSite: "Lax" }]);

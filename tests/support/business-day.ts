@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { sleep } from "../../lib/async";
 import { dayOf } from "../../server/workday/days";
 import type { Day, Shift } from "../../server/workday/records";
 import { type App, expect, type OpenOptions, TEST_DATE } from "./app";
@@ -25,6 +26,14 @@ export async function openWorkday(app: App, login: string, options?: OpenOptions
   // The first cards come alone, the others a frame later.
   await expect(page.locator(".workday-row-place")).toHaveCount(0);
   return page;
+}
+
+/** Answers the question in a card. Nobody has read it sooner. */
+export async function answer(page: Page, name: string, choice: string | RegExp): Promise<void> {
+  const button = cardOf(page, name).getByRole("button", { name: choice });
+  await expect(button).toBeVisible();
+  await sleep(500);
+  await button.click();
 }
 
 /** It opens by itself after a day is closed. */
@@ -56,9 +65,9 @@ export function takingsOf(page: Page, name: string) {
   return fieldOf(page, name, "revenue");
 }
 
-/** The day's dialogs and corrections follow its first frame in several files, and this figure is painted by them. */
+/** The day's dialogs, periods and corrections follow its first frame in several files. The last thing that they do is this mark. */
 export async function untilLatePartsAreHere(page: Page): Promise<void> {
-  await expect(page.locator("#metricTransfer")).not.toBeEmpty();
+  await expect(page.locator("#bandBlocksBtn[data-wired]")).toBeAttached();
 }
 
 /** The day is stored in the background, a moment after it is shown. */

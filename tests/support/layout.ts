@@ -88,8 +88,9 @@ function findFaults({ leastTarget, atEnd }: { leastTarget: number; atEnd: boolea
   function checkNumber(text: string, { left, right, top, bottom }: DOMRect, holder: Element): void {
     const y = (top + bottom) / 2;
     if (!/\d/.test(text) || right - left < 8 || y < 0 || y > innerHeight) return;
-    // A finger moves a wide table.
-    if (innerWidth <= 1100 && frameOf(holder)?.scrolls) return;
+    // A finger moves a wide table. A field in it is a frame of its own.
+    const place = holder.matches("input") ? (holder.parentElement ?? holder) : holder;
+    if (innerWidth <= 1100 && frameOf(place)?.scrolls) return;
     const [start, end] = [left + 2, right - 2].map((x) => {
       const cover = document.elementFromPoint(x, y);
       const pin = cover && pinned(cover);

@@ -41,6 +41,7 @@ import { ROUTES } from "../../shell/routing/routes";
 import { visits } from "../../shell/routing/visits";
 import { demandNamedQuestions, forgetPress, named, noteDone } from "./named-questions";
 import { startClock } from "./running-clock";
+import "./second-press";
 import { demandAllWasTold, noteMessage } from "./told-in-queue";
 
 declare module "vitest/browser" {

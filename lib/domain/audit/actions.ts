@@ -1,6 +1,6 @@
 // What was done, and to what kind of record, in words. The server's search finds events by the same words, and its trails take
 // no kind of record and no action that has none here.
-import { asRecord } from "../../parse";
+import { asNumber, asRecord, isRecord } from "../../parse";
 import { OWNERS } from "../../settings";
 
 /** Of what is no key, nothing: a record may be named "constructor". */
@@ -346,8 +346,32 @@ export type AuditAction = keyof typeof ACTIONS | `${keyof typeof FAMILIES}.${str
 
 const BY_ENDING = { ".delete": "удалили запись", ".create": "создали запись", ".upload": "прикрепили файл" };
 
+/** A mark that money was paid may also be taken off, or say that too much was paid and has come back. */
+const MARKS: Readonly<Record<string, { takenOff?: string; returned: string }>> = {
+  "payment.mark": { takenOff: "сняли отметку об отправке денег", returned: "отметили возврат отправленных денег" },
+  "regional_salary.mark": {
+    takenOff: "сняли отметку о выплате регионалу",
+    returned: "отметили возврат от регионала",
+  },
+  "director_salary.mark": {
+    takenOff: "сняли отметку о выплате региональному директору",
+    returned: "отметили возврат от регионального директора",
+  },
+  "city_leader_salary.mark": { returned: "отметили возврат от руководителя города" },
+};
+
+function markLabel(code: string, detail: unknown): string | undefined {
+  const words = Object.hasOwn(MARKS, code) ? MARKS[code] : undefined;
+  const { before, after } = asRecord(detail);
+  if (!words || !isRecord(after)) return undefined;
+  if (after.amountMinor === null) return words.takenOff;
+  return asNumber(after.amountMinor) < asNumber(asRecord(before).amountMinor) ? words.returned : undefined;
+}
+
 export function actionLabel(action: unknown, detail?: unknown): string {
   const code = String(action ?? "");
+  const mark = markLabel(code, detail);
+  if (mark) return mark;
   if (code === "expense.approval") {
     const { after, to } = asRecord(detail);
     const decision = APPROVALS[String(asRecord(after).approval ?? to)];

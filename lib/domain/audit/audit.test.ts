@@ -4,6 +4,7 @@ import { fieldText, preparedText } from "./display";
 import { severityOf } from "./rank";
 import { changeRows, changeVerdict } from "./rows";
 import { businessDateOf, headlineOf, type ToldEvent } from "./subject";
+import { feedTime } from "./when";
 
 const CITIES = [
   { code: "severogorsk", title: "Северогорск", timezone: "Europe/Moscow", currency_code: "RUB", locale: "ru-RU" },
@@ -118,6 +119,26 @@ test.each<[string, ToldEvent, string, string]>([
     "changed Количество: 6 → 4; changed Куда: Северогорск → Приморск",
   ],
   [
+    "a payout's mark that was taken back",
+    event("regional_salary.mark", {
+      before: { amountMinor: 90_000 },
+      after: { amountMinor: null },
+      date: "2026-07-16",
+    }),
+    "Сняли отметку о выплате регионалу: 16.07.2026",
+    "removed Сумма: 900 ₽ → удалено",
+  ],
+  [
+    "a surplus that came back",
+    event("city_leader_salary.mark", {
+      before: { amountMinor: 90_000 },
+      after: { amountMinor: 0 },
+      date: "2026-07-16",
+    }),
+    "Отметили возврат от руководителя города: 16.07.2026",
+    "changed Сумма: 900 ₽ → 0 ₽",
+  ],
+  [
     "an old payout",
     event("payroll.payout", { employee: "Анна Ветрова", period: "июль" }),
     "Отметили выплату: Анна Ветрова",
@@ -145,6 +166,13 @@ test.each([
   ["regional_salary.mark", "normal"],
 ])("%s with a smaller sum is %s: what follows from another sum is judged there", (action, key) => {
   expect(severityOf(event(action, { before: { amountMinor: 900 }, after: { amountMinor: 100 } })).key).toBe(key);
+});
+
+test("a clock that is not the reader's is said to be the city's", () => {
+  const moment = new Date(Date.now() - 5 * 60_000);
+  const own = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  expect(feedTime(moment, own)).toMatch(/^5 минут назад · (вчера )?\d\d:\d\d$/);
+  expect(feedTime(moment, "Pacific/Kiritimati")).toMatch(/^5 минут назад · (вчера )?\d\d:\d\d в городе$/);
 });
 
 test("the working date is the record's own, else the calendar day in the event's city", () => {

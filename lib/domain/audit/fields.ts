@@ -224,6 +224,7 @@ const FIELDS: readonly (readonly [label: string, keys: string, ofRecords?: strin
   ["Тревожная цена", "", "alertPriceMinor"],
   ["Уровни", "", "levels"],
   ["Условие", "", "rule"],
+  ["Условия оплаты", "", "payTerms"],
   ["Участники", "", "members players sides"],
   ["Файл", "", "file"],
   ["Файлы", "", "files media"],

@@ -9,13 +9,19 @@ function daysAgo(date: string, zone: string): number {
   return Math.round((Date.parse(cityWallClock(zone).date) - Date.parse(date)) / DAY_MS);
 }
 
+/** Whoever reads it by another clock than the city's is told whose it is: «13:14 в городе». */
+export function inCityTime(text: string, moment: Date, zone: string): string {
+  const [city, reader] = [cityWallClock(zone, moment), cityWallClock(undefined, moment)];
+  return city.time === reader.time && city.date === reader.date ? text : `${text} в городе`;
+}
+
 /** «09:14», «вчера 23:50», «05.07 12:30». */
 function clockLabel(moment: Date | null, zone: string): string {
   if (!moment) return "";
   const { date, time } = cityWallClock(zone, moment);
   const distance = daysAgo(date, zone);
-  if (distance === 0) return time;
-  return distance === 1 ? `вчера ${time}` : `${date.slice(8)}.${date.slice(5, 7)} ${time}`;
+  const day = distance === 0 ? "" : distance === 1 ? "вчера " : `${date.slice(8)}.${date.slice(5, 7)} `;
+  return inCityTime(day + time, moment, zone);
 }
 
 /** «58 минут назад · 09:14». */
@@ -27,7 +33,7 @@ export function feedTime(moment: Date | null, zone: string): string {
 export function exactCityTime(moment: Date | null, zone: string): string {
   if (!moment) return "";
   const { date, time } = cityWallClock(zone, moment);
-  return `${formatBusinessDate(date)}, ${time}`;
+  return inCityTime(`${formatBusinessDate(date)}, ${time}`, moment, zone);
 }
 
 /** The head over a day's changes. */

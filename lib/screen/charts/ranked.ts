@@ -65,7 +65,7 @@ export function rankedBarsHtml(chart: RankedBars): Html {
         previous !== undefined && html`<span class="ranked-previous" style="width:${percentOf(previous, of)}%"></span>`
       }</span>`;
     return press
-      ? html`<button class="${className}" type="button"${marksHtml(press)}>${content}</button>`
+      ? html`<button class="${className}" type="button" data-record${marksHtml(press)}>${content}</button>`
       : html`<div class="${className}">${content}</div>`;
   });
   return html`<div class="${classes("ranked", size && `is-${size}`, isInline && "is-inline", hasPlaces && "has-places")}">${lines}</div>`;

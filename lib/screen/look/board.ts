@@ -53,7 +53,7 @@ interface GroupHead {
 }
 
 export function groupHeadHtml({ key, name, note, icon: iconName, tone }: GroupHead): Html {
-  return html`<h3 class="group-head" data-key="group ${key}">${iconName && icon(iconName, toneClass(tone))}<b class="${toneClass(!iconName && tone)}">${name}</b><span>${note}</span></h3>`;
+  return html`<h3 class="group-head" data-record data-key="group ${key}">${iconName && icon(iconName, toneClass(tone))}<b class="${toneClass(!iconName && tone)}">${name}</b><span>${note}</span></h3>`;
 }
 
 export interface BoardRow {

@@ -24,7 +24,7 @@ import "./ledger.css";
  * A row's buttons are the cell of an `isText` column, in a `<span class="toolbar">`. Its label is empty, or would stand alone on
  * an observer's phone.
  *
- * On a phone each row is a card. A column with `isMain` makes it a brief one: its first cell, that figure large, and whatever
+ * On a phone or an upright tablet each row is a card. A column with `isMain` makes it a brief one: its first cell, that figure large, and whatever
  * `stays` (the next step). All else folds under a tap, as does what carries the class `card-folds` in a cell that stays.
  *
  * It is as high as the window allows; a screen that has more above it sets `--ledger-height`, one with many columns
@@ -88,9 +88,9 @@ interface Ledger<Row> {
   keepsTools?: boolean;
 }
 
-/** Rows show as cards: on a phone, whichever way it is held, and on a small tablet. */
+/** Rows show as cards: on a phone, whichever way it is held, and on an upright tablet. */
 export function hasCards(): boolean {
-  return matchMedia("(max-width: 760px), (pointer: coarse) and (max-width: 1000px)").matches;
+  return matchMedia("(max-width: 1000px)").matches;
 }
 
 function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, fold: HtmlValue, row?: Row): Html {
@@ -136,7 +136,7 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
     drawer && "is-open",
     own,
   );
-  return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
+  return html`<tr class="${className}" data-record data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
     drawer &&
     html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack"${rowName(columns[0]?.cell(row))}>${drawer}</div></td></tr>`
   }`;

@@ -37,6 +37,8 @@ function goTo(fragment: string): void {
 
 afterEach(async () => {
   document.body.replaceChildren();
+  // Whoever has scrolled has looked: at the next press no record of this test counts as having just stood there.
+  dispatchEvent(new WheelEvent("wheel"));
   localStorage.clear();
   goTo("#");
   await page.viewport(1440, 900);

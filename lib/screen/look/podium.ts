@@ -64,7 +64,9 @@ function groupMarks(standings: readonly Standing[]) {
 /** The best comes first and is drawn in the middle. In a narrow place the three are rows. */
 export function podiumHtml(label: string, standings: readonly Standing[]): Html {
   const steps = standings.slice(0, 3).map(
-    (standing) => html`<li class="${medalClass(standing.place)}" data-key="${standing.key}"${marksHtml(standing.marks)}>
+    (
+      standing,
+    ) => html`<li class="${medalClass(standing.place)}" data-record data-key="${standing.key}"${marksHtml(standing.marks)}>
       <div class="podium-person">${standing.place === 1 && icon("crown", "podium-crown")}${whoHtml(standing)}</div>
       <div class="podium-step">${placeHtml(standing.place)}${
         standing.aside && html`<span class="podium-aside">${standing.aside}</span>`
@@ -76,7 +78,7 @@ export function podiumHtml(label: string, standings: readonly Standing[]): Html 
 
 function standingRowHtml(row: StandingRow): Html {
   const { key, place, share, isCrowned, aside, end, marks } = row;
-  return html`<li class="${classes("standing", place === 1 && "is-leading", isCrowned && "is-winner")}" data-key="${key}"${marksHtml(marks)}>
+  return html`<li class="${classes("standing", place === 1 && "is-leading", isCrowned && "is-winner")}" data-record data-key="${key}"${marksHtml(marks)}>
     ${placeHtml(place, isCrowned)}${whoHtml(row)}
     ${share !== undefined && html`<span class="bar" style="--value:${share.toFixed(2)}%" aria-hidden="true"></span>`}
     ${aside && html`<div class="standing-aside">${aside}</div>`}${figureHtml(row)}${end}

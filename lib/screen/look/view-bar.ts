@@ -33,7 +33,7 @@ export function viewBarHtml({ start, status, statusFolds, end, hasMore }: ViewBa
 }
 
 /**
- * Stands right behind `.view-bar-start`. On phones it brings out and puts away whatever its page marks with the class
+ * Stands right behind `.view-bar-start`. On phones and upright tablets it brings out and puts away whatever its page marks with the class
  * `folds`, wherever that stands. A filter that is set is not marked, so it stays in sight. A page whose tabs have one each
  * calls `closeViewMore` when another tab is chosen.
  */

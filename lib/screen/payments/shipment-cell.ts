@@ -59,7 +59,7 @@ function chipsHtml({ city, date }: ShipmentCell, { items, count }: ReceiptCollec
     if (!file.id) return [];
     const label = items.length === 1 ? "Чек" : `Чек ${index + 1}`;
     const address = receiptAddress(city, date, file);
-    return html`<a class="receipt-chip" href="${address}" target="_blank" rel="noopener" data-key="${file.id}"
+    return html`<a class="receipt-chip" href="${address}" target="_blank" rel="noopener" data-record data-key="${file.id}"
       data-ship-file="${file.id}" title="${label}" aria-label="Открыть ${label}">${
         file.isImage ? html`<img src="${address}" alt="" loading="lazy">` : icon("file")
       }<span class="sr-only">${label}</span></a>`;

@@ -258,7 +258,8 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
       for (const slot of allSlots) slot.resume();
     };
     if (isOutdated) void renew().finally(resume);
-    else resume();
+    // The next news, that the refused change has left the queue, comes while the catalogue is still on its way.
+    else if (refused.length) resume();
   }
 
   bindActions(host, box, {

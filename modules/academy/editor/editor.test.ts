@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { AcademyCatalogue, AcademyKnowledgeRead } from "../../../contracts/academy";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { type ApiClient, type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -95,7 +96,17 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   await button("Изменить").first().click();
   await userEvent.fill(field("Название"), "Моё название");
   await colleagueRenames(server, "Название коллеги");
+  const refusal = server.switches.holdReply({ method: "POST", path: "/api/academy/admin/module" });
   await save();
+  await refusal.hit;
+  const reading = server.switches.hold({ method: "GET", path: CATALOGUE });
+  refusal.off();
+  await shows("Запись изменена на сервере");
+  // Before the catalogue has come, another press would only be refused again.
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  await sleep(300);
+  await expect.element(inForm().getByRole("button", { name: "Сохранить" })).toBeDisabled();
+  reading.off();
   await shows("Коллега: Название коллеги");
   await expect.element(field("Название")).toHaveValue("Моё название");
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Название коллеги");

@@ -7,7 +7,7 @@ import { academyMediaHtml } from "../lessons/media";
 interface TypedMedia {
   media: unknown[];
   problem?: string;
-  /** The same, written as it should be. */
+  /** How what was typed should be written. */
   example?: string;
 }
 

@@ -22,7 +22,7 @@ export interface Academy extends Transport {
   load<Data>(read: () => Promise<Data>, show: (data: Data) => unknown): Promise<void>;
   /** For what ends late and shows nothing while it travels: true until something else is opened or loaded. */
   capture(): StillCurrent;
-  /** The same, and whatever is on its way is dropped: the newest wish counts. */
+  /** As `capture`, and whatever is on its way is dropped: the newest wish counts. */
   begin(): StillCurrent;
 
   /** The body is patched, so a focused field keeps its caret. `savedAt` puts the notice of a saved copy above it. */

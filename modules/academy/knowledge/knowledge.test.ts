@@ -120,6 +120,7 @@ test("a word is searched for once it is typed, and the lesson found leads back t
   expect(server.switches.requests({ path: /knowledge\?q=%D1/ })).toHaveLength(1);
   press("[data-acad-lesson]");
   await expect.poll(shown).toContain("мин чтения");
+  expect(shown()).not.toContain("Дальше");
   press('[data-acad-back="knowledge"]');
   await expect.poll(shown).toMatch(/^Свет на точке ?Солнце за спиной/);
   expect(body().querySelector<HTMLInputElement>("[data-acad-search]")?.value).toBe("солнце");

@@ -74,6 +74,27 @@ export function createLessons(academy: Academy): AcademyScreen {
     academy.paint(academyLessonHtml(data.lesson, state, data.offlineSavedAt, gained), data.offlineSavedAt);
   }
 
+  /** Whoever goes on with learning has passed the module by, and also goes on to its next lesson. One of the knowledge base has none. */
+  async function addPlace(data: AcademyLessonRead): Promise<void> {
+    const { moduleId } = data.lesson;
+    if (state.tab === "knowledge" || state.moduleData?.module.id === moduleId) return;
+    const isStillOpen = academy.capture();
+    const query = new URLSearchParams({ id: moduleId });
+    const moduleData = await academy.get<AcademyModuleRead>(`/api/academy/module?${query}`).catch(() => undefined);
+    if (!moduleData || !isStillOpen()) return;
+    state.moduleData = moduleData;
+    paintLesson(data);
+  }
+
+  function openLesson(): Promise<void> {
+    return academy.load(readLesson, (data) => {
+      // «Назад» leads there, and not to the module that was looked at before.
+      state.moduleId = data.lesson.moduleId;
+      paintLesson(data);
+      void addPlace(data);
+    });
+  }
+
   /** What the reply gave is shown at once, and read again with the next map. */
   function takeResult(lessonId: string, { xpGained, streak, quest, knowledge }: LessonReadResult): void {
     const gained = xpGained + quest.xpGained;
@@ -145,7 +166,7 @@ export function createLessons(academy: Academy): AcademyScreen {
     academyMediaControl(state.lessonData?.lesson, key, action, button);
 
   return {
-    views: { module: openModule, lesson: () => academy.load(readLesson, paintLesson) },
+    views: { module: openModule, lesson: openLesson },
     actions: {
       click: {
         "acad-read": markRead,

@@ -88,7 +88,7 @@ export function academyModuleHtml(
     }</section>`;
 }
 
-/** Where the lesson stands in the module that was opened last. Nothing for one that was found by another way. */
+/** Where the lesson stands in its module. Nothing until that has been read. */
 function placeOf({ moduleData }: Pick<LearnerState, "moduleData">, lessonId: string) {
   const rows = moduleData?.lessons ?? [];
   const place = rows.findIndex(({ id }) => id === lessonId);
@@ -115,7 +115,7 @@ function mediaHtml(lesson: AcademyLesson, savedAt: number | undefined): Html {
 export function academyLessonHtml(lesson: AcademyLesson, state: LearnerState, savedAt?: number, gained = ""): Html {
   const { id, title, body } = lesson;
   const place = placeOf(state, id);
-  const isRead = place?.row?.read ?? lesson.read;
+  const isRead = lesson.read || place?.row?.read;
   const meta = [place && `Урок ${place.number} из ${place.count}`, `~${readingMinutes(body)} мин чтения`].filter(
     Boolean,
   );

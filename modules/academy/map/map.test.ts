@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { AcademyModuleSummary, AcademyOverview } from "../../../contracts/academy";
+import type { AcademyModuleRead, AcademyModuleSummary, AcademyOverview } from "../../../contracts/academy";
 import { globals } from "../../../lib/globals";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 import { leagueHtml, lessonOfTheDay } from "./markup";
@@ -41,6 +41,30 @@ test("with the cabinet's board the next lesson leads, and the rest is folded awa
   );
   expect(shown()).not.toContain("Лига знаний");
   expect(view().querySelector("details[open]")).toBeNull();
+});
+
+test("whoever goes on with learning reaches the module's next lesson each time, and then its test", async () => {
+  const { server } = await openMap("trainee", true);
+  const learner = server.api("trainee");
+  const { modules } = (await learner.get<AcademyOverview>("/api/academy/overview")).body;
+  const here = await learner.get<AcademyModuleRead>(`/api/academy/module?id=${modules[0]?.id}`);
+  const [first, second, ...others] = here.body.lessons;
+  const place = server.switches.hold({ path: "/api/academy/module" });
+  press(".acad-next");
+  await expect.poll(shown).toContain("мин чтения");
+  expect(shown()).toContain(first?.title);
+  expect(view().querySelector('[data-acad-back="module"]')).not.toBeNull();
+  place.off();
+  await expect.poll(shown).toContain(`Дальше${second?.title}`);
+
+  for (const lesson of [first, second, ...others])
+    await learner.post("/api/academy/lesson/read", { lessonId: lesson?.id });
+  press('[data-acad-back="module"]');
+  await expect.poll(() => view().querySelector('[data-acad-back="map"]')).not.toBeNull();
+  press('[data-acad-back="map"]');
+  await expect.poll(shown).toContain(`Продолжить обучение${modules[0]?.title}`);
+  press(".acad-next");
+  await expect.poll(shown).toContain("Пройти");
 });
 
 test("only the overview must arrive: what else fails is left out, and a failed overview can be asked for again", async () => {

@@ -53,15 +53,19 @@ function questHtml({ quest }: LearningProfile): Html {
 }
 
 function heroHtml({ overview, lp }: MapData, isQuiet: boolean): Html {
-  const lesson = lp?.continueLesson;
-  const goOn = lesson && nextStepHtml(html`data-acad-lesson="${lesson.lessonId}"`, "Продолжить обучение", lesson.title);
-  if (!isQuiet) return html`${goOn}${lp && questHtml(lp)}`;
-  const module = lp ? undefined : nextModule(overview);
+  const [lesson, module] = [lp?.continueLesson, nextModule(overview)];
+  const goOn = lesson
+    ? nextStepHtml(html`data-acad-lesson="${lesson.lessonId}"`, "Продолжить обучение", lesson.title)
+    : module &&
+      nextStepHtml(
+        html`data-acad-module="${module.id}"`,
+        lp ? "Продолжить обучение" : "Доступный модуль",
+        module.title,
+      );
+  if (!isQuiet) return html`${lp && goOn}${lp && questHtml(lp)}`;
   if (!lp && !module) return html``;
   return html`<section class="stack"><h3 class="portal-caption">Следующий шаг</h3>${
-    module
-      ? nextStepHtml(html`data-acad-module="${module.id}"`, "Доступный модуль", module.title)
-      : (goOn ?? html`<p class="card">Выбери доступный модуль ниже</p>`)
+    goOn ?? html`<p class="card">Выбери доступный модуль ниже</p>`
   }</section>`;
 }
 

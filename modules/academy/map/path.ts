@@ -17,9 +17,11 @@ function acadUnlocked({ rank }: Ranked, step: number): boolean {
   return Number(rank || 0) <= step;
 }
 
-/** The first module that is open and not done: where the learner stands. */
+/** The first module that is open and not done: where the learner stands. In one without any content there is nothing to do. */
 export function nextModule({ modules, profile }: AcademyOverview): AcademyModuleSummary | undefined {
-  return modules.find((module) => !module.done && acadUnlocked(module, profile.rank || 1));
+  return modules.find(
+    (module) => !module.done && module.lessons + module.tests > 0 && acadUnlocked(module, profile.rank || 1),
+  );
 }
 
 export function progressOf({ done, tests, testsPassed }: AcademyModuleSummary): number {

@@ -28,7 +28,7 @@ interface DayOfChecks {
 function rowHtml(check: Partial<CheckItem>, money: Money): Html {
   const { id, time, employeeName, source, sourceLabel, amount, isOrphan } = check;
   const origin = source || sourceLabel ? checkSourceMeta(source, sourceLabel).title : "";
-  return html`<li data-key="${id}">
+  return html`<li data-record data-key="${id}">
     <span>${isOrphan && chipHtml("без выхода", "warn")} <small class="note">#${id} ·</small> ${time} · ${employeeName ? typed(employeeName) : "Без имени"} <small class="note">${origin}</small></span>
     <b>${money(asNumber(amount))}</b>
   </li>`;

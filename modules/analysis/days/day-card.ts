@@ -27,7 +27,7 @@ function shiftsHtml({ sheet, filter }: DaysView, date: string): Html | false {
   return html`<section class="analysis-exits"><h4 class="caption">Выходы дня</h4><ul class="analysis-shifts">${rows}</ul></section>`;
 }
 
-/** The same under the chart and in the journal. */
+/** Stands both under the chart and in the journal. */
 export function dayFactsHtml(view: DaysView, date: string): Html {
   const { sheet, stats, calendar } = view;
   const { day, state } = calendar.find((each) => each.date === date) ?? {};

@@ -156,7 +156,7 @@ export function createDays(analysis: Analysis): Tab {
     analysis.repaint();
   }
 
-  /** The same one again takes the choice back. */
+  /** A second press on the chosen point takes the choice back. */
   function choosePoint(key: string, control: HTMLElement): void {
     const isChosen = filter.scope?.kind === "point" && filter.scope.key === key;
     paintAround(control, () => choose({ scope: isChosen ? undefined : { kind: "point", key } }));

@@ -19,7 +19,7 @@ type Shifts = readonly AnalysisShift[];
 
 interface PersonMonth {
   shifts: Shifts;
-  /** The same, divided among the points of their routes. */
+  /** The shifts, divided among the points of their routes. */
   pointShifts: Shifts;
   /** Of the month before. */
   previous: Shifts;

@@ -8,7 +8,7 @@ import { pluralize } from "../../../lib/text";
 
 function rowHtml({ interviewId, candidateName, city, cityTitle, ...row }: UnlinkedInterview, mayLink: boolean): Html {
   const { scheduledAt, suggestedEmployee: match } = row;
-  return html`<li data-key="${interviewId}">
+  return html`<li data-record data-key="${interviewId}">
     <div><strong>${candidateName ? typed(candidateName) : "Кандидат"}</strong>
       <span class="note">${cityTitle || city} · ${dayAndTime(scheduledAt)}</span></div>
     ${

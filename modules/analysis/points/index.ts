@@ -146,7 +146,7 @@ function contentHtml(sheet: MonthSheet, chosenKey: string | undefined): Html {
 export function createPoints(analysis: Analysis): Tab {
   let chosen: string | undefined;
 
-  /** The same one again takes the choice back. */
+  /** A second press on the chosen point takes the choice back. */
   function choose(key: string | undefined, control: HTMLElement): void {
     chosen = key === chosen ? undefined : key;
     paintAround(control.closest(".board-row") ?? control, analysis.repaint);

@@ -42,7 +42,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   let isShown = false;
   /** The cities as they were drawn. The one with the oldest expense comes first, but none moves under the person's hand. */
   let cityOrder: string[] = [];
-  const still = createStillList<QueueItem>(root, ({ id }) => id, repaint, host.signal);
+  const still = createStillList<QueueItem>(root, ({ id }) => id, repaint);
 
   /** In the board's order. What has come since is not among them, until the cards may move. */
   function drawn(): QueueItem[] {

@@ -27,7 +27,7 @@ const NOTHING_WAITS = {
 
 export function createClassic({ host, receipts, repaint }: Approvals, queue: Queue, decisions: Decisions) {
   const { approvalsList: list } = findElements({ approvalsList: "element" });
-  const still = createStillList<QueueItem>(list, ({ id }) => id, repaint, host.signal);
+  const still = createStillList<QueueItem>(list, ({ id }) => id, repaint);
   const drawn = () => still.hold(queue.all()).map(({ row }) => row);
   const waiting = () => drawn().filter(({ id }) => !queue.progressOf(id));
 

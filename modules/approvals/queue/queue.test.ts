@@ -229,9 +229,13 @@ test.each([
   find("[data-id=many-0]").focus();
   for (let decided = 1; decided <= 5; decided++) {
     await sleep(450);
+    const last = document.activeElement;
     await userEvent.keyboard("a");
     await expect.poll(() => many.filter(({ approval }) => approval === "approved").length).toBe(decided);
-    await expect.poll(() => document.activeElement?.matches(".apvb-card-active")).toBe(true);
+    // A key that comes sooner after the next card was meant for the last one.
+    await expect
+      .poll(() => document.activeElement?.matches(".apvb-card-active") && document.activeElement !== last)
+      .toBe(true);
     for (const part of [".approvals-amount", ".approvals-actions"]) {
       const { top, bottom } = find(`.apvb-card-active ${part}`).getBoundingClientRect();
       expect([part, top >= 0, bottom <= innerHeight]).toEqual([part, true, true]);

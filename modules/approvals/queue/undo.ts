@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
-import { watchMoves } from "../../../lib/dom/not-taken";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
 import { bindActions } from "../../../lib/screen/actions";
@@ -36,7 +36,6 @@ const PLACE = html`<p class="apvb-undo-place" data-uncovered aria-hidden="true">
 
 export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision: Decision) => unknown) {
   const { apvbUndoStack: stack } = findElements({ apvbUndoStack: "element" });
-  const hasComeUp = watchMoves(stack, host.signal);
   let entries: Entry[] = [];
   /** Decisions without an answer yet. */
   let sending = 0;
@@ -46,7 +45,7 @@ export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision
     const wasEmpty = !stack.childElementCount;
     entries = next.slice(-MOST_ENTRIES);
     patch(stack, html`${sending > 0 && PLACE}${entries.map(entryHtml)}`);
-    if (wasEmpty) hasComeUp();
+    if (wasEmpty) noteMoved(stack);
   }
 
   const drop = (id: string) => keep(entries.filter((entry) => entry.id !== id));

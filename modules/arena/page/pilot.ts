@@ -17,7 +17,7 @@ import { duelMoney } from "../views/money";
 function practiceHtml({ id, status, participants, durationMinutes }: PracticeMatch): Html {
   const marks =
     status === "finished" ? { "data-manager-arena-result": id, "data-manager-arena-result-mode": "practice" } : {};
-  return html`<div class="arena-row" data-key="${id}"${marksHtml(marks)}>
+  return html`<div class="arena-row" data-record data-key="${id}"${marksHtml(marks)}>
     <div class="arena-row-text">
       <b>${typed(participants.map(({ name }) => name || "Фотограф").join(" · "))}</b>
       <span class="note">${PRACTICE_STATUS_LABELS[status] ?? status} · ${durationMinutes} мин · без удержаний</span>

@@ -10,6 +10,7 @@ import type {
 } from "../../../contracts/arena-league";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { addMonthsIso } from "../../../lib/domain/calendar";
 import { accepted, exchange, SIDE_LIMIT_MS, withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText, isRecord, withTextIds } from "../../../lib/parse";
 import type { ReadOptions } from "../../../lib/screen/read";
@@ -86,7 +87,8 @@ export function managementRead(host: Host, chosenSeasonId: () => string): ArenaR
 
 export function insightsRead(host: Host): ArenaRead<Insights> {
   async function complete(photo: Reply, signal: AbortSignal): Promise<Reply> {
-    const from = `${host.state.date.slice(0, 4)}-01-01`;
+    // On 1 January the running season's matches are still those of December.
+    const from = `${addMonthsIso(host.state.date.slice(0, 7), -12)}-01`;
     const url = withQuery(`${CITY_DUELS}/league`, { scope: "network", city: host.city.code(), from, limit: "300" });
     const answer = await exchange(host.transport, url, { cache: "no-store", signal });
     return { ...photo, cityLeague: accepted(answer, cityLeagueReply.failure) };

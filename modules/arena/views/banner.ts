@@ -43,7 +43,7 @@ function lineHtml({ duel, contenders, terms, view, opens }: Line): Html {
     : rows[0] && contenderHtml(rows[0].side, duel, `ЛИДЕР · ЕЩЁ ${rows.length - 1}`);
   const standing = isPair ? `разрыв ${gap}` : lead > 0 ? `+${gap} к №2` : "счёт равный";
   const waiting = duel.status === "pending" && html`<span class="tone-warn">${duelStatusLabel(duel.status)}</span>`;
-  return html`<li class="duel-line" data-key="${duel.id}">
+  return html`<li class="duel-line" data-record data-key="${duel.id}">
     <div class="duel-line-sides">${sides}</div>
     <div class="duel-line-terms"><span>${waiting && html`${waiting} · `}${standing}</span><span class="note">${terms.join(" · ")}</span></div>
     ${iconButtonHtml({

@@ -45,7 +45,7 @@ interface EntryRow {
 }
 
 export function entryRowHtml({ key, kind, title, notes, end, marks }: EntryRow): Html {
-  return html`<li class="duel-entry" data-key="${key}"${marksHtml(marks)}>
+  return html`<li class="duel-entry" data-record data-key="${key}"${marksHtml(marks)}>
     <span class="duel-entry-kind">${icon(KINDS[kind].icon)}</span>
     <div class="duel-entry-text"><b>${title}</b>${notes.map((note) => html`<span class="note">${note}</span>`)}</div>
     <div class="duel-entry-end"${rowName(title, notes[0])}>${end}</div>

@@ -34,7 +34,7 @@ function rowHtml(row: DuelLeagueRow): Html {
     kind === "city"
       ? { name, note: city === name || !city ? "Город" : city }
       : { name, photo: photoUrlOf(subjectKey), note: lineOf(city, `${row.winRate.toLocaleString("ru-RU")}% побед`) };
-  return html`<tr data-key="${subjectKey}">
+  return html`<tr data-record data-key="${subjectKey}">
     <td>${placeHtml(rank, rank <= 3)}</td><th scope="row">${personHtml(person)}</th>
     <td><b>${Math.round(row.elo)}</b></td><td>${row.duels}</td><td>${row.wins}–${row.losses}</td>
     <td>${balanceHtml(row.netMinor / 100)}</td>

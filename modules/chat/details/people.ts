@@ -55,7 +55,7 @@ export function createPeoplePage(view: ChatView): DetailsPage {
       members.length
         ? members.map(
             (person) =>
-              html`<button class="menu-item" type="button" data-key="${person.id}" data-profile="${person.id}">${personHtml(person)}</button>`,
+              html`<button class="menu-item" type="button" data-record data-key="${person.id}" data-profile="${person.id}">${personHtml(person)}</button>`,
           )
         : html`<p class="note">Загружаю…</p>`
     }`;

@@ -57,8 +57,7 @@ export function createAttachments(composer: Composer): ComposerAddition {
   }
 
   function items(): TrayItem[] {
-    const waiting = jobs().filter(({ isDone }) => !isDone);
-    return inOrder<TrayItem>([...draft().uploads, ...waiting], draft().uploadOrder);
+    return inOrder<TrayItem>([...draft().uploads, ...jobs()], draft().uploadOrder);
   }
 
   function reorder(ids: readonly string[]): void {
@@ -73,8 +72,8 @@ export function createAttachments(composer: Composer): ComposerAddition {
 
   function drop(id: string): void {
     uploads.drop(id);
-    const { uploads: ready } = draft();
-    change({ uploads: ready.filter((file) => file.id !== id) });
+    const { uploads: ready, uploadOrder } = draft();
+    change({ uploads: ready.filter((file) => file.id !== id), uploadOrder: uploadOrder.filter((each) => each !== id) });
   }
 
   async function choose(): Promise<void> {
@@ -91,14 +90,13 @@ export function createAttachments(composer: Composer): ComposerAddition {
   };
 
   return {
-    flags: () => ({ isUploading: jobs().length > 0, isFileRefused: jobs().some(({ isRefused }) => isRefused) }),
+    flags: () => ({ isUploading: jobs().length > 0 }),
     strip({ isEditing, draft: { sendMode } }) {
-      // An edit has no files, but one that is under way holds the send button.
-      const shown = isEditing ? jobs() : items();
+      const shown = isEditing ? [] : items();
       if (!shown.length) return false;
       return html`<ul class="tq-uploads" aria-label="Вложения">${shown.map((item, index) =>
         "file" in item ? jobHtml(item) : readyHtml(item, index === 0),
-      )}</ul>${shown.length > 1 && !isEditing && modeHtml(sendMode)}`;
+      )}</ul>${shown.length > 1 && modeHtml(sendMode)}`;
     },
     menu: () => [{ label: "Фото или файл", icon: "image", run: choose }],
     act(name) {

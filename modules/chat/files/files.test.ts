@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ChatAttachment, ChatCardsReply, ChatSentReply } from "../../../contracts/chat";
+import type { ChatAttachment, ChatSentReply } from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { photoDimensions } from "./photo-size";
 import { fileNameOf } from "./recordings";
+import { fileStore } from "./store";
 import { inOrder, withUpload } from "./uploads";
 
 const UPLOAD = { method: "POST", path: /\/attachments$/ };
@@ -83,49 +84,74 @@ test("a file that is too large and an eleventh one are named and left out; a dro
   expect([next.uploads.of({ roomId: TEAM }), next.drafts.of({ roomId: TEAM }).uploads]).toEqual([[], []]);
 });
 
-test("a message that is sent while its file is on its way goes with it, and once more asked for after a change", async () => {
-  const { server, chat } = await openTeamRoom();
-  const lastOf = async () => (await messagesOf(server)).at(-1);
-  let held = server.switches.hold(UPLOAD);
-  drop(text("акт.txt"));
-  await vi.waitFor(() => expect(rows()).toEqual(["акт.txt"]));
-  find("[data-act=send]").click();
-  await vi.waitFor(() =>
-    expect(find(".tq-compose-strips").textContent).toContain("Уйдёт, как только загрузится вложение"),
-  );
-  // The person goes elsewhere meanwhile.
-  find("[data-chat-room=staff]").click();
-  held.off();
-  await vi.waitFor(async () => expect((await lastOf())?.attachments.map(({ name }) => name)).toEqual(["акт.txt"]));
+const field = () => find<HTMLTextAreaElement>("[data-compose-text]");
+const waiting = () => [...document.querySelectorAll<HTMLElement>(".tq-waiting")].map((card) => card.textContent);
 
-  find(`[data-chat-room="${TEAM}"]`).click();
-  await vi.waitFor(() => expect(rows()).toEqual([]));
-  held = server.switches.hold(UPLOAD);
-  drop(text("смета.txt"));
-  await vi.waitFor(() => find("[data-act=send]").click());
-  await userEvent.type(find("[data-compose-text]"), "И ещё");
+async function write(words: string): Promise<void> {
+  await userEvent.fill(field(), words);
+  await userEvent.keyboard("{Enter}");
+}
+
+test("a message whose file is on its way leaves the field at once, waits in the conversation and outlives the page", async () => {
+  const { server } = await openTeamRoom();
+  const held = server.switches.hold(UPLOAD);
+  drop(text("акт.txt"));
+  // Whoever sends it wants it to go on, also after a reload.
+  find("[data-act^=upload-toggle]").click();
+  await write("Вот акт");
+  expect([field().value, rows()]).toEqual(["", []]);
+  expect(waiting()).toEqual([expect.stringMatching(/Вот акт.*акт\.txt.*Загружается/s)]);
+  await write("Следом");
+  await vi.waitFor(async () => expect((await messagesOf(server)).at(-1)).toMatchObject({ body: "Следом" }));
+  const chat = await restart();
+  expect(chat.uploads.of({ roomId: TEAM })).toEqual([]);
   held.off();
-  await vi.waitFor(() => expect(chat.uploads.of({ roomId: TEAM })).toEqual([]));
-  expect(chat.drafts.of({ roomId: TEAM })).toMatchObject({ body: "И ещё", uploads: [{ name: "смета.txt" }] });
-  find("[data-act=send]").click();
   await vi.waitFor(async () =>
-    expect(await lastOf()).toMatchObject({ body: "И ещё", attachments: [{ name: "смета.txt" }] }),
+    expect((await messagesOf(server)).at(-1)).toMatchObject({ body: "Вот акт", attachments: [{ name: "акт.txt" }] }),
+  );
+  await vi.waitFor(() => expect(chat.queue.waiting(TEAM)).toEqual([]));
+  expect(chat.drafts.of({ roomId: TEAM }).uploads).toEqual([]);
+});
+
+test("a message whose tab was closed during the upload goes from the one that is left", async () => {
+  const { server, chat } = await openTeamRoom();
+  const file = text("акт.txt");
+  const id = "a-file-of-another-tab";
+  const record = {
+    key: `upload:${chat.actor.id}:${id}`,
+    id,
+    place: { roomId: TEAM },
+    file,
+    createdAt: "",
+    isPaused: false,
+  };
+  await fileStore.put(record);
+  const uploads = [{ id, name: file.name, mime: file.type, size: file.size, url: "" }];
+  chat.queue.send({ roomId: TEAM, body: "Вот акт", uploads, awaits: [id] });
+  await vi.waitFor(
+    async () =>
+      expect((await messagesOf(server)).at(-1)).toMatchObject({ body: "Вот акт", attachments: [{ name: "акт.txt" }] }),
+    5000,
   );
 });
 
-test("a message whose file was refused no longer says that it will leave", async () => {
-  const { server } = await openTeamRoom();
-  const strips = () => find(".tq-compose-strips").textContent;
-  const held = server.switches.hold(UPLOAD);
-  const refusal = server.switches.refuse(UPLOAD, 422, { error: "Такой файл не принимается" });
-  drop(text("акт.txt"));
-  await vi.waitFor(() => find("[data-act=send]").click());
-  await vi.waitFor(() => expect(strips()).toContain("Уйдёт, как только загрузится вложение"));
+test("a message whose file is refused says what to do, and comes back into the field with it", async () => {
+  const { server, chat } = await openTeamRoom();
+  const held = server.switches.hold({ ...UPLOAD, times: 1 });
+  server.switches.refuse({ ...UPLOAD, times: 1 }, 422, { error: "Такой файл не принимается" });
+  drop(text("акт.txt"), text("смета.txt"));
+  await write("Вот акт");
   held.off();
-  await vi.waitFor(() => expect(strips()).toContain("Такой файл не принимается"));
-  expect(strips()).toContain("Не уйдёт, пока вложение не загружено или не убрано");
-  expect(strips()).not.toContain("Уйдёт, как только");
-  refusal.off();
+  // The second one is taken, which says nothing of the first.
+  await vi.waitFor(() => expect(chat.queue.waiting(TEAM)[0]?.awaits).toHaveLength(1));
+  expect(waiting()[0]).toContain("Такой файл не принимается. Сообщение не ушло: верни его в черновик и убери файл.");
+  find("[data-chat-take-back]").click();
+  await vi.waitFor(() => expect([field().value, rows()]).toEqual(["Вот акт", ["акт.txt", "смета.txt"]]));
+  find("[data-act^=upload-drop]").click();
+  find("[data-act=send]").click();
+  await vi.waitFor(async () =>
+    expect((await messagesOf(server)).at(-1)).toMatchObject({ body: "Вот акт", attachments: [{ name: "смета.txt" }] }),
+  );
 });
 
 /** Ends once some sound has been recorded. */
@@ -176,22 +202,17 @@ test("two quick presses ask for the microphone once, and the third ends that rec
   chat.recordings.discard(place);
 });
 
-test("a voice note goes out once with the text, however often it is pressed and after a first failure", async () => {
+test("a voice note leaves the field at once with its text, and goes out once after a first failure", async () => {
   const { server } = await openTeamRoom();
   await plugMicrophone();
   await record();
-  await userEvent.fill(find("[data-compose-text]"), "Послушай");
-  server.switches.refuse({ ...UPLOAD, times: 1 }, 503, { ok: false, error: "Занято" });
-  find("[data-act=send]").click();
-  await vi.waitFor(() => expect(notice()).toBe("Занято"));
   const before = await messagesOf(server);
-  const held = server.switches.hold(UPLOAD);
-  find("[data-act=send]").click();
-  await held.hit;
-  expect(find<HTMLButtonElement>("[data-act=send]").disabled).toBe(true);
-  await userEvent.click(find("[data-compose-text]"));
-  await userEvent.keyboard("{Enter}");
-  held.off();
+  const refusal = server.switches.refuse(UPLOAD, 503, { ok: false, error: "Занято" });
+  await write("Послушай");
+  expect([field().value, document.querySelector(".tq-recorder")]).toEqual(["", null]);
+  await vi.waitFor(() => expect(waiting()[0]).toContain("Занято"));
+  refusal.off();
+  find("[data-chat-resend]").click();
   await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
   const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
   expect(added).toMatchObject([
@@ -200,38 +221,16 @@ test("a voice note goes out once with the text, however often it is pressed and 
       attachments: [{ mime: expect.stringMatching(/^audio\//), name: expect.stringMatching(/^Голосовое-\d+\.webm$/) }],
     },
   ]);
-  expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe("");
 });
 
-test.each([
-  ["Завтра в десять", "", "Завтра в десять"],
-  ["Завтра в де", "Завтра в де", ""],
-])(
-  "while a voice note is uploaded, a file and a card can be taken out; the text «%s» goes as «%s»",
-  async (typed, sent, left) => {
-    const { server, chat } = await openTeamRoom();
-    await plugMicrophone();
-    await record();
-    drop(text("чужой чек.txt"));
-    await isReady();
-    const [card] = (await server.api("manager").get<ChatCardsReply>("/api/team-chat/cards?city=severogorsk&q=")).body
-      .items;
-    chat.drafts.change({ roomId: TEAM }, { cards: card ? [card] : [] });
-    await userEvent.fill(find("[data-compose-text]"), "Завтра в де");
-    const before = await messagesOf(server);
-    const held = server.switches.hold(UPLOAD);
-    find("[data-act=send]").click();
-    await held.hit;
-    await userEvent.fill(find("[data-compose-text]"), typed);
-    find("[data-act^=upload-drop]").click();
-    find("[data-act^='card ']").click();
-    held.off();
-    await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
-    const added = (await messagesOf(server)).filter(({ id }) => id > (before.at(-1)?.id ?? 0));
-    expect(added).toMatchObject([{ body: sent, attachments: [{}], cards: [] }]);
-    expect(find<HTMLTextAreaElement>("[data-compose-text]").value).toBe(left);
-  },
-);
+test("the second tap on «Отправить» starts no recording", async () => {
+  await openTeamRoom();
+  const ask = await plugMicrophone();
+  await userEvent.fill(field(), "Еду");
+  await userEvent.dblClick(find("[data-act=send]"));
+  await vi.waitFor(() => expect(notice()).toBe("Сообщение отправлено"));
+  expect(ask).not.toHaveBeenCalled();
+});
 
 test("an edit is saved beside a voice note, which waits on", async () => {
   const { server, chat } = await openTeamRoom();

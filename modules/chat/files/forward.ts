@@ -44,7 +44,7 @@ export function forwardMessages(view: ChatView, messages: readonly ChatMessage[]
       <input class="input" type="search" placeholder="Поиск чатов и людей" aria-label="Поиск чатов и людей" data-forward-query>
       <div class="tq-picks">${found().map(
         (room) =>
-          html`<button class="menu-item" type="button" data-key="${room.id}" data-forward-to="${room.id}" aria-pressed="${String(room.id === chosen?.id)}">${roomAvatarHtml(room)}<span>${typed(room.title)}</span>${
+          html`<button class="menu-item" type="button" data-record data-key="${room.id}" data-forward-to="${room.id}" aria-pressed="${String(room.id === chosen?.id)}">${roomAvatarHtml(room)}<span>${typed(room.title)}</span>${
             room.id === chosen?.id && html`<span class="menu-check">${icon("check")}</span>`
           }</button>`,
       )}</div><p class="field-error" role="alert">${failure}</p>

@@ -1,14 +1,11 @@
-import type { ChatAttachment } from "../../../contracts/chat";
 import { waitAtMost, warnOnFailure } from "../../../lib/async";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
-import { type Draft, type DraftPlace, EMPTY_DRAFT, isSamePlace } from "../writing/draft";
-import type { Drafts } from "../writing/draft-sync";
-import { MOST, NO_SPACE } from "../writing/entries";
+import { type DraftPlace, isSamePlace } from "../writing/draft";
 import type { Queue } from "../writing/queue";
 import { fileStore, type StoredRecord } from "./store";
-import { TOO_MANY, type Uploads } from "./uploads";
+import type { Uploads } from "./uploads";
 
 const FORMATS = ["audio/webm;codecs=opus", "audio/webm", "audio/mp4", "audio/ogg;codecs=opus"];
 const SLICE_MS = 250;
@@ -25,15 +22,11 @@ interface StoredRecording extends StoredRecord {
   duration: number;
   /** When it was stopped. */
   createdAt: string;
-  /** Once it has been uploaded: sending it again uses the same file. */
-  attachment?: ChatAttachment;
 }
 
 /** A finished recording that waits to be heard and sent. */
 interface Recording extends StoredRecording {
   url: string;
-  isSending: boolean;
-  isKept: boolean;
 }
 
 interface Running {
@@ -43,7 +36,7 @@ interface Running {
   stop(): void;
 }
 
-interface Recordings {
+export interface Recordings {
   /** Seconds of the recording that runs for this composer. */
   runningFor(place: DraftPlace): number | undefined;
   /** The browser asks the person for the microphone. */
@@ -52,44 +45,13 @@ interface Recordings {
   /** Starts a recording, or stops the running one, wherever it was begun. `isHere`: the composer is still open. */
   toggle(place: DraftPlace, isHere: () => boolean): Promise<void>;
   discard(place: DraftPlace): void;
-  /** Sends it as one message with what stands in the composer. */
-  send(place: DraftPlace): Promise<void>;
+  /** Makes it a file of the message that is being sent. */
+  handOver(place: DraftPlace): void;
 }
 
 export function fileNameOf(type: string, now = Date.now()): string {
   const extension = type.includes("mp4") ? "m4a" : type.includes("ogg") ? "ogg" : "webm";
   return `Голосовое-${now}.${extension}`;
-}
-
-/** What stood in the composer at the press goes, unless it was taken out since. What came since stays. */
-function divide(pressed: Draft, now: Draft): { sent: Draft; left: Draft } {
-  // Whoever has gone on typing during the upload has half a text in the composer: it stays there, whole.
-  const isSameText = now.body === pressed.body;
-  const before = new Set([
-    ...[...pressed.uploads, ...(isSameText ? pressed.mentions : [])].map(({ id }) => id),
-    ...pressed.cards.map(({ ref }) => ref),
-  ]);
-  const part = (goes: boolean) => ({
-    ...EMPTY_DRAFT,
-    body: isSameText === goes ? now.body : "",
-    uploads: now.uploads.filter(({ id }) => before.has(id) === goes),
-    mentions: now.mentions.filter(({ id }) => before.has(id) === goes),
-    cards: now.cards.filter(({ ref }) => before.has(ref) === goes),
-  });
-  const { reply, requireAcknowledgement: asks, uploadOrder } = now;
-  return {
-    sent: {
-      ...part(true),
-      reply: reply && pressed.reply,
-      requireAcknowledgement: asks && pressed.requireAcknowledgement,
-    },
-    left: {
-      ...part(false),
-      uploadOrder,
-      reply: reply?.id === pressed.reply?.id ? null : reply,
-      requireAcknowledgement: asks && !pressed.requireAcknowledgement,
-    },
-  };
 }
 
 function stopTracks(stream: MediaStream): void {
@@ -99,7 +61,7 @@ function stopTracks(stream: MediaStream): void {
 /** Settles when the newest recording is on the device: the chat may end, and start anew, while it is being written. */
 let written: Promise<unknown> = Promise.resolve();
 
-export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Drafts, queue: Queue): Recordings {
+export function createRecordings(chat: ChatParts, uploads: Uploads, queue: Queue): Recordings {
   const { actor, news, signal } = chat;
   const prefix = `voice:${actor.id}:`;
   let recordings: readonly Recording[] = [];
@@ -114,30 +76,14 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
   }
 
   function take(record: StoredRecording): Recording {
-    const recording = { ...record, url: URL.createObjectURL(record.blob), isSending: false, isKept: true };
+    const recording = { ...record, url: URL.createObjectURL(record.blob) };
     recordings = [...recordings, recording];
     return recording;
   }
 
-  async function keep(recording: Recording): Promise<void> {
-    const { key, id, place, blob, duration, createdAt, attachment } = recording;
-    const record: StoredRecording = { key, id, place, blob, duration, createdAt, ...(attachment && { attachment }) };
-    try {
-      await fileStore.put(record);
-      recording.isKept = true;
-    } catch (error) {
-      recording.isKept = false;
-      throw error;
-    }
-  }
-
-  /** Another tab has sent or deleted it. */
-  const isGone = async ({ isKept, key }: Recording) => isKept && !(await fileStore.has(key).catch(() => true));
-
-  function forget(recording: Recording): void {
+  function release(recording: Recording): void {
     recordings = recordings.filter((other) => other !== recording);
     URL.revokeObjectURL(recording.url);
-    warnOnFailure("[chat] a recording is still on the device", () => fileStore.remove(recording.key));
     tell(recording.place);
   }
 
@@ -145,12 +91,12 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     if (!blob.size) return say(place, "Запись пустая. Попробуй ещё раз.", true);
     const id = newClientKey();
     const createdAt = new Date().toISOString();
-    const recording = take({ key: prefix + id, id, place, blob, duration: Math.round(seconds), createdAt });
-    recording.isKept = false;
+    const record = { key: prefix + id, id, place, blob, duration: Math.round(seconds), createdAt };
+    take(record);
     tell(place);
     say(place, "Прослушай запись перед отправкой");
     try {
-      await keep(recording);
+      await fileStore.put(record);
     } catch {
       const text = "Запись сохранена в памяти, но хранилище устройства недоступно. Отправь её до перезагрузки.";
       say(place, text, true);
@@ -214,26 +160,6 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
   }
 
-  async function deliver(recording: Recording): Promise<void> {
-    const { id, place, blob, duration } = recording;
-    const draft = drafts.of(place);
-    if (draft.uploads.length >= MOST.files) throw new Error(TOO_MANY);
-    if (await isGone(recording)) return forget(recording);
-    if (!recording.attachment) {
-      const file = new File([blob], fileNameOf(blob.type), { type: blob.type });
-      recording.attachment = await uploads.upload({ roomId: place.roomId, file, clientKey: id, duration });
-      if (await isGone(recording)) return forget(recording);
-      await keep(recording).catch(() => undefined);
-    }
-    if (signal.aborted) return;
-    const { attachment } = recording;
-    const { sent, left } = divide(draft, drafts.of(place));
-    const files = sent.uploads.filter(({ id }) => id !== attachment.id);
-    if (!queue.send({ ...place, ...sent, uploads: [...files, attachment] })) throw new Error(NO_SPACE);
-    drafts.change(place, left);
-    forget(recording);
-  }
-
   async function restore(): Promise<void> {
     await waitAtMost(written, STOP_PATIENCE_MS);
     const records = await fileStore.all<StoredRecording>(prefix);
@@ -246,6 +172,10 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
   }
 
+  // In another tab, where it could be sent once more.
+  news.on("queue", () => {
+    for (const recording of recordings) if (queue.awaiting(recording.id)) release(recording);
+  });
   signal.addEventListener("abort", () => {
     for (const { url } of recordings) URL.revokeObjectURL(url);
   });
@@ -275,23 +205,18 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
       if (running && isSamePlace(running.place, place)) {
         running.isCancelled = true;
         running.stop();
-      } else if (waiting && !waiting.isSending) {
-        forget(waiting);
+      } else if (waiting) {
+        release(waiting);
+        warnOnFailure("[chat] a recording is still on the device", () => fileStore.remove(waiting.key));
       }
     },
-    async send(place) {
+    handOver(place) {
       const recording = of(place);
-      if (!recording || recording.isSending) return;
-      recording.isSending = true;
-      tell(place);
-      try {
-        await deliver(recording);
-      } catch (error) {
-        say(place, errorMessage(error), true);
-      } finally {
-        recording.isSending = false;
-        tell(place);
-      }
+      if (!recording) return;
+      const { key: recordKey, id, blob, duration, createdAt } = recording;
+      const file = new File([blob], fileNameOf(blob.type), { type: blob.type });
+      uploads.addRecording({ id, place, file, duration, createdAt, recordKey });
+      release(recording);
     },
   };
 }

@@ -23,6 +23,12 @@ async function transact<Result>(
 
 export const fileStore = {
   put: (record: StoredRecord) => transact("readwrite", (store) => store.put(record)),
+  /** The record takes the other's place: one of them is there at any time. */
+  replace: (key: string, record: StoredRecord) =>
+    transact("readwrite", (store) => {
+      store.delete(key);
+      return store.put(record);
+    }),
   remove: (key: string) => transact("readwrite", (store) => store.delete(key)),
   has: async (key: string) => (await transact("readonly", (store) => store.count(key))) > 0,
   /** Only what this program has written stands under its prefixes. */

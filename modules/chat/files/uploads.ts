@@ -8,15 +8,18 @@ import { MEGABYTE, sortFiles } from "../../../lib/screen/files/intake";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
 import { isPhoto } from "../view/words";
-import { type Draft, type DraftPlace, isSamePlace } from "../writing/draft";
+import type { Draft, DraftPlace } from "../writing/draft";
 import type { Drafts } from "../writing/draft-sync";
-import { MOST } from "../writing/entries";
+import { MOST, type QueuedMessage } from "../writing/entries";
+import type { Queue } from "../writing/queue";
 import { photoDimensions } from "./photo-size";
 import { fileStore, type StoredRecord } from "./store";
 
 export const TOO_MANY = `К сообщению можно прикрепить не больше ${MOST.files} файлов`;
 const TOO_LARGE = "Файл превышает разрешённый размер.";
 const SCOPE_CHANGED = "Доступ к исходной переписке изменился.";
+const NOT_KEPT = "Файл не сохранился на устройстве. Верни сообщение в черновик и прикрепи файл снова.";
+const STAYS_HERE = "Сообщение не ушло: верни его в черновик и убери файл.";
 const RETRY_MS = 3000;
 const LONGEST_PAUSE_MS = 60_000;
 
@@ -27,9 +30,11 @@ interface StoredUpload extends StoredRecord {
   file: File;
   createdAt: string;
   isPaused: boolean;
+  /** Seconds of a recording. */
+  duration?: number;
 }
 
-/** A file on its way into a draft. */
+/** A file on its way into a draft, or into the message that was sent before it had arrived. */
 export interface UploadJob extends StoredUpload {
   /** Of a picture, to show it while it travels. */
   previewUrl: string;
@@ -37,7 +42,7 @@ export interface UploadJob extends StoredUpload {
   error: string;
   /** The server refuses the file: trying again changes nothing. */
   isRefused: boolean;
-  /** It stands in the draft already; only its record is still being removed. */
+  /** It has arrived or was dropped; only its record is still being removed. */
   isDone: boolean;
   attempts: number;
   nextTry: number;
@@ -46,13 +51,10 @@ export interface UploadJob extends StoredUpload {
   ending: AbortController;
 }
 
-interface SentFile {
-  roomId: string;
-  file: File;
-  clientKey: string;
-  /** Seconds of a recording. */
-  duration?: number;
-  signal?: AbortSignal;
+/** A recording that goes with the next message, and the key of its record. */
+interface SpokenFile extends Pick<StoredUpload, "id" | "place" | "file" | "createdAt"> {
+  duration: number;
+  recordKey: string;
 }
 
 export interface Uploads {
@@ -63,8 +65,9 @@ export interface Uploads {
   /** Stops an upload for now, or goes on with it at once. */
   toggle(id: string): void;
   drop(id: string): void;
-  /** One file, for a message of its own. Rejects with a text for the person; a repeated key answers the same file. */
-  upload(sent: SentFile): Promise<ChatAttachment>;
+  /** Tries them again now, also those that were stopped or refused. */
+  resume(ids: readonly string[]): void;
+  addRecording(spoken: SpokenFile): void;
 }
 
 /** In the person's order; what has no place in it comes last. */
@@ -84,36 +87,48 @@ export function withUpload(
   return { uploads: inOrder([...others, attachment], order), uploadOrder: order };
 }
 
-export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: DraftPlace) => void): Uploads {
+export function createUploads(chat: ChatParts, drafts: Drafts, queue: Queue): Uploads {
   const { host, actor, request, rooms, news, signal, isReadOnly } = chat;
   const prefix = `upload:${actor.id}:`;
   let jobs: readonly UploadJob[] = [];
   let isSending = false;
 
-  const of = (place: DraftPlace) => jobs.filter((job) => isSamePlace(job.place, place));
+  /** The draft names its files, and no longer does once it was sent: in every tab at the same time. */
+  function of(place: DraftPlace): readonly UploadJob[] {
+    const { uploadOrder } = drafts.of(place);
+    return jobs.filter(({ id }) => uploadOrder.includes(id));
+  }
+
+  /** Behind the draft's other files. */
+  function join(place: DraftPlace, added: readonly UploadJob[]): void {
+    const { uploads, uploadOrder } = drafts.of(place);
+    const ids = [...uploads, ...added].map(({ id }) => id);
+    drafts.change(place, { uploadOrder: [...new Set([...uploadOrder, ...ids])] });
+  }
+
   const tell = ({ place }: UploadJob) => !signal.aborted && news.tell("draft", place);
 
-  async function upload({ roomId, file, clientKey, duration, signal: caller }: SentFile): Promise<ChatAttachment> {
+  async function upload({ place, file, id, duration, ending }: UploadJob): Promise<ChatAttachment> {
     const size = await photoDimensions(file);
     const body: ChatUploadBody = {
-      clientKey,
+      clientKey: id,
       name: file.name || "file",
       mime: file.type,
       data: await readDataUrl(file),
       ...size,
       ...(duration && { duration }),
     };
-    const path = `/rooms/${encodeURIComponent(roomId)}/attachments`;
+    const path = `/rooms/${encodeURIComponent(place.roomId)}/attachments`;
     const limitMs = Math.max(UPLOAD_LIMIT_MS, uploadTimeMs(file.size));
-    const reply = await request<ChatUploadReply>(path, body, { signal: caller, limitMs });
+    const reply = await request<ChatUploadReply>(path, body, { signal: ending.signal, limitMs });
     if (!reply.attachment?.id) throw new ChatFailure("Сервер не подтвердил файл. Повтори загрузку.", 0);
     return reply.attachment;
   }
 
-  function keep(job: UploadJob): void {
-    const { key, id, place, file, createdAt, isPaused } = job;
-    const record: StoredUpload = { key, id, place, file, createdAt, isPaused };
-    job.kept = fileStore.put(record).then(
+  function keep(job: UploadJob, formerKey = job.key): void {
+    const { key, id, place, file, createdAt, isPaused, duration } = job;
+    const record: StoredUpload = { key, id, place, file, createdAt, isPaused, ...(duration && { duration }) };
+    job.kept = fileStore.replace(formerKey, record).then(
       () => true,
       () => false,
     );
@@ -150,31 +165,48 @@ export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: Dra
     if (signal.aborted || !rooms.of(place.roomId)) throw new Error(SCOPE_CHANGED);
   }
 
+  /** What has met one of its files, for the message that waits for them all. */
+  function problemOf(awaits: readonly string[]): Pick<QueuedMessage, "error" | "blocked"> {
+    const own = jobs.filter(({ id }) => awaits.includes(id));
+    if (own.length < awaits.length) return { error: NOT_KEPT, blocked: true };
+    const refused = own.find(({ isRefused }) => isRefused);
+    if (refused) return { error: `${refused.error.replace(/\.?$/, ".")} ${STAYS_HERE}`, blocked: true };
+    return { error: own.find(({ error }) => error)?.error ?? "", blocked: false };
+  }
+
+  function tellMessage(entry: QueuedMessage | undefined): void {
+    if (!entry?.awaits) return;
+    const problem = problemOf(entry.awaits);
+    if ((entry.error ?? "") !== problem.error) queue.put({ ...entry, ...problem });
+  }
+
   /** Another tab that shows the same draft has finished or dropped it. */
   const isGone = async ({ kept, key }: UploadJob) => (await kept) && !(await fileStore.has(key).catch(() => true));
 
   async function attempt(job: UploadJob): Promise<void> {
-    const { id, place, file, isPaused, isDone } = job;
+    const { id, place, isPaused, isDone } = job;
     if (isPaused || isDone) return;
     job.ending = new AbortController();
     Object.assign(job, { isBusy: true, error: "" });
+    tellMessage(queue.awaiting(id));
     tell(job);
     try {
       if (await isGone(job)) return await forget(job);
       demandScope(job);
-      const attachment = await upload({ roomId: place.roomId, file, clientKey: id, signal: job.ending.signal });
+      const attachment = await upload(job);
       const isDropped = await isGone(job);
       demandScope(job);
-      if (!isDropped) drafts.change(place, withUpload(drafts.of(place), id, attachment));
       job.isDone = true;
+      if (!isDropped && !queue.attach(id, attachment))
+        drafts.change(place, withUpload(drafts.of(place), id, attachment));
       await forget(job);
-      if (drafts.of(place).goesOnceUploaded && !of(place).length) send(place);
     } catch (error) {
       if (job.ending.signal.aborted || signal.aborted) return;
       job.attempts++;
       job.error = errorMessage(error);
       job.isRefused = !(error instanceof ChatFailure && error.isTemporary);
       job.nextTry = Date.now() + Math.min(RETRY_MS * 2 ** Math.min(job.attempts, 4), LONGEST_PAUSE_MS);
+      tellMessage(queue.awaiting(id));
     } finally {
       job.isBusy = false;
       tell(job);
@@ -204,16 +236,25 @@ export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: Dra
   }
 
   async function restore(): Promise<void> {
+    // Before, a file would go into the draft in place of the message that waits for it.
+    await queue.restored;
     const records = await fileStore.all<StoredUpload>(prefix);
     if (signal.aborted) return;
     const known = new Set(jobs.map(({ id }) => id));
     const restored = records.filter(({ id }) => !known.has(id));
     for (const record of restored.sort((one, other) => one.createdAt.localeCompare(other.createdAt)))
-      tell(take(record));
+      tell(take({ ...record, isPaused: record.isPaused && !queue.awaiting(record.id) }));
+    queue.allAwaiting().forEach(tellMessage);
     await sendDue();
   }
 
-  news.on("synced", sendDue);
+  /** Of a message that was sent in another tab, which may be gone by now. */
+  const lacksFile = () =>
+    queue
+      .allAwaiting()
+      .some(({ awaits = [], blocked }) => !blocked && awaits.some((id) => !jobs.some((job) => job.id === id)));
+
+  news.on("synced", () => (lacksFile() ? restore() : sendDue()));
   addEventListener("online", () => void sendDue(), { signal });
   signal.addEventListener("abort", () => {
     for (const { ending, previewUrl } of jobs) {
@@ -225,14 +266,12 @@ export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: Dra
 
   return {
     of,
-    upload,
     add(place, files) {
       if (isReadOnly()) return;
-      const { uploads, uploadOrder } = drafts.of(place);
-      const before = [...uploads, ...of(place)];
+      const before = drafts.of(place).uploads.length + of(place).length;
       const { taken, problems } = sortFiles(files, {
         size: [20 * MEGABYTE, TOO_LARGE],
-        count: [Math.max(0, MOST.files - before.length), TOO_MANY],
+        count: [Math.max(0, MOST.files - before), TOO_MANY],
       });
       if (problems.length) host.toast(problems.join(" · "), "error");
       const added = taken.map((file) => {
@@ -240,9 +279,8 @@ export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: Dra
         return take({ key: prefix + id, id, place, file, createdAt: new Date().toISOString(), isPaused: false });
       });
       if (!added.length) return;
-      added.forEach(keep);
-      const order = [...inOrder(before, uploadOrder), ...added].map(({ id }) => id);
-      drafts.change(place, { uploadOrder: order, goesOnceUploaded: false });
+      for (const job of added) keep(job);
+      join(place, added);
       void sendDue();
     },
     toggle(id) {
@@ -261,6 +299,16 @@ export function createUploads(chat: ChatParts, drafts: Drafts, send: (place: Dra
       job.ending.abort();
       job.isDone = true;
       void forget(job);
+    },
+    resume(ids) {
+      for (const job of jobs.filter(({ id }) => ids.includes(id)))
+        Object.assign(job, { isPaused: false, error: "", isRefused: false, nextTry: 0 });
+      void sendDue();
+    },
+    addRecording({ recordKey, ...spoken }) {
+      const job = take({ key: prefix + spoken.id, isPaused: false, ...spoken });
+      keep(job, recordKey);
+      join(job.place, [job]);
     },
   };
 }

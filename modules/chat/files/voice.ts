@@ -27,7 +27,6 @@ export function createVoice(composer: Composer): ComposerAddition {
       return {
         isRecording: recordings.runningFor(place) !== undefined,
         hasVoice: waiting !== undefined,
-        isBusy: waiting?.isSending === true,
       };
     },
     strip({ place }) {
@@ -37,11 +36,9 @@ export function createVoice(composer: Composer): ComposerAddition {
         return html`<div class="tq-recorder"><span class="tq-record-mark"></span><p role="timer"><span>Идёт запись</span> <b>${audioTime(seconds)}</b></p>
           <button class="btn btn-quiet btn-sm" type="button" data-act="voice-discard">Отменить</button></div>`;
       if (!waiting) return false;
-      const { id, url, duration, isSending } = waiting;
+      const { id, url, duration } = waiting;
       return html`<div class="tq-recorder" data-key="${id}">${audioHtml({ url, label: "Голосовое сообщение", id, duration })}
-        <button class="btn btn-quiet btn-icon" type="button" aria-label="Удалить запись" data-act="voice-discard"${
-          isSending && html` disabled`
-        }>${icon("trash")}</button></div>`;
+        <button class="btn btn-quiet btn-icon" type="button" aria-label="Удалить запись" data-act="voice-discard">${icon("trash")}</button></div>`;
     },
     ending({ isRecording, isEditing, hasContent }) {
       if (!isRecording && (isEditing || hasContent)) return false;
@@ -53,10 +50,6 @@ export function createVoice(composer: Composer): ComposerAddition {
       const place = composer.place();
       if (name === "voice") return press();
       return name === "voice-discard" && place ? recordings.discard(place) : undefined;
-    },
-    async send() {
-      const place = composer.place();
-      if (place) await recordings.send(place);
     },
   };
 }

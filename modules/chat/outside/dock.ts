@@ -101,8 +101,9 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
     if (!isAvailable) return;
     const home = launcherPlace();
     if (launcher.parentElement !== home) {
-      const bell = home !== document.body && home.querySelector("#notif");
-      if (bell) bell.before(launcher);
+      // Before a phone's other buttons: it comes late, and would push them from under a finger.
+      const first = home.querySelector(":scope > :is(#cmdkTrigger, [data-bug-report])");
+      if (first) first.before(launcher);
       else home.append(launcher);
     }
     follow();

@@ -108,7 +108,7 @@ export function showReminders(view: ChatView, openThread: OpenThread): void {
   function reminderHtml({ id, roomId, message, dueAt }: OwnReminder): Html {
     const isDue = Date.parse(dueAt) <= serverNow();
     const when = html`<span class="${isDue ? "tone-warn" : ""}">${securityWhen(dueAt)}</span> · `;
-    return html`<div class="tq-template" data-key="${id}">${
+    return html`<div class="tq-template" data-record data-key="${id}">${
       message && !message.deletedAt
         ? foundHtml(message, chat.rooms.of(roomId)?.title ?? "", when)
         : html`<p class="note">${when}<span>Сообщение больше недоступно</span></p>`

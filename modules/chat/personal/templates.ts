@@ -68,7 +68,7 @@ export function createTemplates(composer: Composer): ComposerAddition {
     }
 
     function templateHtml({ id, title, body }: ChatTemplate): Html {
-      return html`<div class="tq-template" data-key="${id}"><button class="menu-item" type="button" data-template-use="${id}"><span class="tq-person"><b data-i18n-skip>${title}</b><span class="note" data-i18n-skip>${body}</span></span></button>
+      return html`<div class="tq-template" data-record data-key="${id}"><button class="menu-item" type="button" data-template-use="${id}"><span class="tq-person"><b data-i18n-skip>${title}</b><span class="note" data-i18n-skip>${body}</span></span></button>
         ${iconButtonHtml({ label: "Изменить шаблон", icon: "pencil", kind: "quiet", marks: { "data-template-edit": id, "data-requires-write": true } })}
         ${iconButtonHtml({ label: "Удалить шаблон", icon: "trash", kind: "quiet", marks: { "data-template-drop": id } })}</div>`;
     }

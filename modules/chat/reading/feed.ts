@@ -5,7 +5,7 @@ import { copyText } from "../../../lib/dom/clipboard";
 import { isRendered } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { watchMoves } from "../../../lib/dom/not-taken";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -43,7 +43,6 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   const { feeds, positions } = chat;
   const place = view.place("feed");
   const navigation = view.place("navigation");
-  const noteMoved = watchMoves(place, signal);
   const marks = createReadMarks(view, place, () => (isRestoring ? [] : (open()?.messages ?? [])));
   /** The feed follows its newest message until the person scrolls up, also when the composer grows. */
   let follows = true;
@@ -232,7 +231,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     } else if (before) {
       restore(before);
     }
-    if (last?.isConnected && last.getBoundingClientRect().top !== top) noteMoved();
+    if (last?.isConnected && last.getBoundingClientRect().top !== top) noteMoved(place);
     paintNavigation();
     marks.soon(400);
   }

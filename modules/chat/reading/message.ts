@@ -23,6 +23,8 @@ interface MessageContext {
   ownId: string;
   isReadOnly: boolean;
   isUnfolded: boolean;
+  /** Its text has been changed, and the server has not answered yet. */
+  isUnderWay: boolean;
   additions: readonly MessageAddition[];
 }
 
@@ -68,10 +70,14 @@ function reactionsHtml(id: number, reactions: readonly ChatReaction[], isReadOnl
   )}</div>`;
 }
 
-function metaHtml({ createdAt, writtenAt, editedAt, pinned, readByCount }: ChatMessage, isOwn: boolean): Html {
-  const state = readByCount
+function metaHtml(message: ChatMessage, isOwn: boolean, isUnderWay: boolean): Html {
+  const { createdAt, writtenAt, editedAt, pinned, readByCount } = message;
+  const sent = readByCount
     ? html`<span class="tq-read" role="img" aria-label="Прочитали: ${readByCount}" title="Прочитали: ${readByCount}">${icon("check-check")}</span>`
     : html`<span role="img" aria-label="Отправлено">${icon("check")}</span>`;
+  const state = isUnderWay
+    ? html`<span role="img" aria-label="Ожидает отправки" title="Ожидает отправки">${icon("clock")}</span>`
+    : sent;
   return html`<span class="tq-meta note">${pinned && icon("pin")}${editedAt && html`<span>изменено</span> `}${writtenAt && html`<span>написано ${momentText(writtenAt).toLowerCase()}</span> · `}<time datetime="${createdAt}">${clockTime(createdAt)}</time>${isOwn && state}</span>`;
 }
 
@@ -83,7 +89,7 @@ function forwardedHtml({ forwardedFrom }: ChatMessage): Html | false {
 /** One message. Its bubble is the same in the feed and in a thread. */
 export function messageHtml(message: ChatMessage, look: MessageLook, context: MessageContext): Html {
   const { id, eventId, actorId, author, deletedAt, attachments, cards, poll, acknowledgement, reactions } = message;
-  const { ownId, isReadOnly, isUnfolded, additions } = context;
+  const { ownId, isReadOnly, isUnfolded, isUnderWay, additions } = context;
   const isOwn = actorId === ownId;
   const added = deletedAt ? additions.filter(({ outlives }) => outlives) : additions;
   const marks = classes(
@@ -100,7 +106,7 @@ export function messageHtml(message: ChatMessage, look: MessageLook, context: Me
       ${forwardedHtml(message)}${quoteHtml(message)}
       ${attachmentsHtml(attachments, (file) => added.map((addition) => addition.underFile?.(file, message) ?? false))}
       ${poll && pollHtml(id, poll, isReadOnly)}
-      <div class="tq-text">${bodyHtml(message, isUnfolded)}${metaHtml(message, isOwn)}</div>
+      <div class="tq-text">${bodyHtml(message, isUnfolded)}${metaHtml(message, isOwn, isUnderWay)}</div>
       ${mentionsHtml(message)}${cards.map(cardHtml)}
       ${acknowledgement && acknowledgementHtml(message, acknowledgement, isReadOnly)}
       ${reactionsHtml(id, reactions, isReadOnly)}

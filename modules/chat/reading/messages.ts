@@ -56,13 +56,15 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
       drawn.set(message.id, message);
       const [oldest] = drawn.size > MOST_DRAWN ? drawn.keys() : [];
       if (oldest) drawn.delete(oldest);
+      const newText = message.deletedAt ? undefined : edits.underWay(message.id);
       const context = {
         ownId: actor.id,
         isReadOnly: chat.isReadOnly(),
         isUnfolded: unfolded.has(message.id),
+        isUnderWay: newText !== undefined,
         additions,
       };
-      return messageHtml(message, look, context);
+      return messageHtml({ ...message, body: newText ?? message.body }, look, context);
     },
     find: (id) => drawn.get(id),
     openMenu,

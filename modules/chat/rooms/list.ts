@@ -35,7 +35,7 @@ function previewOf({ kind, lastMessage }: ChatRoom, ownId: string, waiting?: Que
 
 function groupHtml({ key, title, error }: WaitingGroup): Html {
   const state = error ? html`<span class="tone-bad">${error}</span>` : html`<span>Ожидает подтверждения</span>`;
-  return html`<button class="tq-room tq-room-local" type="button" data-key="${key}" data-waiting-group="${key}"${!error && html` disabled`}>
+  return html`<button class="tq-room tq-room-local" type="button" data-record data-key="${key}" data-waiting-group="${key}"${!error && html` disabled`}>
     <span class="tq-room-icon" aria-hidden="true">${icon(error ? "circle-alert" : "clock")}</span>
     <span class="tq-room-text"><b data-i18n-skip>${title}</b><span class="note">${state}</span></span>
   </button>`;
@@ -49,7 +49,7 @@ function unreadHtml(count: number, isMuted = false): Html | false {
 }
 
 function strangerHtml(person: ChatActor): Html {
-  return html`<button class="tq-room" type="button" data-key="${person.id}" data-dm="${person.id}" data-requires-write>${personHtml(person)}</button>`;
+  return html`<button class="tq-room" type="button" data-record data-key="${person.id}" data-dm="${person.id}" data-requires-write>${personHtml(person)}</button>`;
 }
 
 /** These two stand among the folders and open a list of messages. */
@@ -78,7 +78,7 @@ export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart
     const { id, title, unreadCount, lastMessage } = room;
     const isOpen = id === view.stay()?.roomId;
     const isMuted = preferences.isMuted(id);
-    return html`<button class="tq-room" type="button" data-key="${id}" data-chat-room="${id}" aria-current="${String(isOpen)}">
+    return html`<button class="tq-room" type="button" data-record data-key="${id}" data-chat-room="${id}" aria-current="${String(isOpen)}">
       ${roomAvatarHtml(room)}
       <span class="tq-room-text"><span class="tq-room-title"><b data-i18n-skip>${title}</b>${
         preferences.isPinned(id) && html`<span role="img" aria-label="Закреплена">${icon("pin")}</span>`

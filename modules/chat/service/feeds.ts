@@ -115,7 +115,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   let anchorOf = (_roomId: string) => 0;
   /** The page that was read last. */
   let newest: { roomId: string; path: string } | undefined;
-  /** The same until the device has it. */
+  /** The page that was read last, until the device has it. */
   let unkept: { path: string; repeats: number; isOutdated?: boolean } | undefined;
   /** Rooms in which somebody has read, and the server did not say who or what. */
   const unsaidReads = new Set<string>();

@@ -138,9 +138,15 @@ test("a late look at the server's draft never replaces what another tab has type
   const typing = createDrafts(chatWith(async (_, body) => (body ? answer(1, body) : answer(0))));
   await typing.check(place);
   typing.change(place, { body: "Уже напечатано" });
-  const saved = () => localStorage.getItem("tarkel:team-chat:draft:v1:e%3A7:r:context:v1") ?? "";
-  await vi.waitFor(() => expect(JSON.parse(saved()).sync.revision).toBe(1));
+  const saved = () => localStorage.getItem("tarkel:team-chat:draft:v1:e%3A7:r:agreed:v1") ?? "";
+  await vi.waitFor(() => expect(JSON.parse(saved()).revision).toBe(1));
   late.resolve(answer(0));
   await looking;
   expect(typing.of(place).body).toBe("Уже напечатано");
+
+  // The tabs hear of each other's writes a moment late: one that only asks must not write the text back as it knows it.
+  const write = vi.spyOn(Storage.prototype, "setItem");
+  await createDrafts(chatWith(async () => answer(1, { body: "Уже напечатано" }))).check(place);
+  expect(write.mock.calls.filter(([key]) => key.endsWith(":context:v1"))).toEqual([]);
+  write.mockRestore();
 });

@@ -9,7 +9,6 @@ import { createDrafts } from "../writing/draft-sync";
 import { createEdits } from "../writing/edits";
 import { createQueue } from "../writing/queue";
 import { createRecovery } from "../writing/recovery";
-import { sendDraft } from "../writing/sending";
 import type { Chat } from "./chat";
 
 /**
@@ -19,14 +18,14 @@ import type { Chat } from "./chat";
 export function createSide(chat: Chat) {
   const queue = createQueue(chat);
   const drafts = createDrafts(chat);
-  const uploads = createUploads(chat, drafts, (place) => sendDraft({ ...chat, drafts, queue }, place));
+  const uploads = createUploads(chat, drafts, queue);
   return {
     queue,
     drafts,
     edits: createEdits(chat, drafts),
     recovery: createRecovery(chat, queue, drafts),
     uploads,
-    recordings: createRecordings(chat, uploads, drafts, queue),
+    recordings: createRecordings(chat, uploads, queue),
     /** Of voice notes, by file. */
     transcripts: new Map<string, Transcript>(),
     positions: createPositions(chat.actor.id),

@@ -31,7 +31,7 @@ export function roomTime(stamp: string | undefined, now = new Date(serverNow()))
   return moment.toDateString() === yesterday.toDateString() ? "Вчера" : moment.toLocaleDateString("ru-RU", DAY);
 }
 
-/** The same with the clock for every day. */
+/** `roomTime` with the clock for every day. */
 export function momentText(stamp: string | undefined): string {
   return [...new Set([roomTime(stamp), clockTime(stamp)])].join(" ");
 }
@@ -62,7 +62,7 @@ export function previewText(message: Partial<ChatMessage>): string {
   return previewOf(message)[0];
 }
 
-/** The same as markup: what people wrote is never translated, the rest is. */
+/** `previewText` as markup: what people wrote is never translated, the rest is. */
 export function previewHtml(message: Partial<ChatMessage>): Html {
   const [text, isWritten] = previewOf(message);
   return isWritten ? typed(text) : html`<span>${text}</span>`;

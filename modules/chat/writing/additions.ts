@@ -9,15 +9,11 @@ import { createMore } from "./more";
 import { createRecipients } from "./recipients";
 
 interface ComposerFlags {
-  /** Files of this draft are still on their way: the message goes with the last of them. */
+  /** Files of this draft are still on their way. */
   isUploading?: boolean;
-  /** One of them does not go out until its person does something. */
-  isFileRefused?: boolean;
   isRecording?: boolean;
-  /** A recording waits to be heard and sent: `send` of the same addition takes the press on "send" over. */
+  /** A recording waits to be heard and sent. */
   hasVoice?: boolean;
-  /** Something is being sent that must not be sent twice. */
-  isBusy?: boolean;
 }
 
 /**
@@ -36,7 +32,6 @@ export interface ComposerAddition {
   ending?(state: ComposerState): Html | false;
   /** One of its `data-act` buttons was pressed. Names of others are to be passed over. */
   act?(name: string): unknown;
-  send?(): unknown;
   /** A key was pressed in the text. True keeps it from the composer, which would send at Enter. */
   key?(event: KeyboardEvent): boolean;
 }

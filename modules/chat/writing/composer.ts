@@ -1,7 +1,8 @@
-import type { ChatMessage, ChatReply } from "../../../contracts/chat";
+import type { ChatReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { MEANT_MS, showNotTaken } from "../../../lib/dom/not-taken";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import type { ChatView, ViewPart } from "../view/context";
@@ -9,7 +10,7 @@ import { previewHtml } from "../view/words";
 import { type ComposerAddition, createAdditions } from "./additions";
 import { type Draft, type DraftPlace, hasContent, isSamePlace } from "./draft";
 import { MOST } from "./entries";
-import { sendDraft } from "./sending";
+import { sendDraft, sendText } from "./sending";
 import "./writing.css";
 
 const TALLEST_PX = 140;
@@ -22,11 +23,9 @@ export interface ComposerState {
   readonly hasContent: boolean;
   readonly isEditing: boolean;
   readonly isUploading: boolean;
-  readonly isFileRefused: boolean;
   readonly isRecording: boolean;
   /** A recording waits to be heard and sent. */
   readonly hasVoice: boolean;
-  readonly isBusy: boolean;
 }
 
 /** The writing area under a conversation or a thread. */
@@ -38,7 +37,6 @@ export interface Composer extends ViewPart {
   change(fields: Partial<Draft>): void;
   /** Answers the message, with the next one that is sent. */
   reply(message: ChatReply): void;
-  edit(message: ChatMessage): void;
   /**
    * Puts a text where the caret stands, in place of the selection or of so many characters before it. False when the
    * message would become too long.
@@ -65,6 +63,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   const { drafts, edits } = chat;
   const { host, place, placeholder = "Сообщение" } = options;
   let additions: readonly ComposerAddition[] = [];
+  let sentAt = Number.NEGATIVE_INFINITY;
 
   const field = () => host.querySelector<HTMLTextAreaElement>("textarea");
   const draft = () => drafts.of(place() ?? { roomId: "" });
@@ -83,9 +82,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       hasContent: isFilled,
       isEditing: edit !== undefined,
       isUploading: has("isUploading"),
-      isFileRefused: has("isFileRefused"),
       isRecording: has("isRecording"),
-      isBusy: has("isBusy"),
     };
   }
 
@@ -118,6 +115,17 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     </div>`;
   }
 
+  function refusedEditHtml(own: DraftPlace): Html | false {
+    const refused = !editing() && edits.refusedIn(own);
+    if (!refused) return false;
+    return html`<div class="tq-compose-conflict" role="alert">
+      <p>Сообщение не изменено. ${refused.refusal}</p>
+      <blockquote>${typed(refused.text)}</blockquote>
+      <div><button class="btn btn-sm" type="button" data-act="edit-again">Вернуть в поле</button>
+      <button class="btn btn-quiet btn-sm" type="button" data-act="edit-drop">Убрать</button></div>
+    </div>`;
+  }
+
   function unsavedHtml(own: DraftPlace): Html | false {
     const error = drafts.errorOf(own);
     if (!error || editing() || drafts.conflictOf(own) || !hasContent(draft())) return false;
@@ -125,10 +133,9 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   }
 
   function sendHtml(state: ComposerState): Html | false {
-    const { hasContent: isFilled, isEditing, isUploading, isRecording, isBusy, hasVoice, draft: sent } = state;
+    const { hasContent: isFilled, isEditing, isRecording } = state;
     if (!isFilled && !isEditing) return false;
-    const isHeld = isUploading && (isEditing || hasVoice || sent.goesOnceUploaded);
-    const isDisabled = !isFilled || isHeld || isRecording || isBusy;
+    const isDisabled = !isFilled || isRecording;
     const label = isEditing ? "Сохранить изменения" : "Отправить сообщение";
     return html`<button class="btn btn-main btn-icon tq-send" type="button" data-act="send" aria-label="${label}"${
       isDisabled && html` disabled`
@@ -141,14 +148,6 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       isOffered &&
       html`<button class="btn btn-sm" type="button" data-act="send-text-only">Отправить только текст</button>`
     );
-  }
-
-  function waitsHtml({ draft: sent, isUploading, isFileRefused, isEditing }: ComposerState): Html | false {
-    if (!sent.goesOnceUploaded || !isUploading || isEditing) return false;
-    const text = isFileRefused
-      ? "Не уйдёт, пока вложение не загружено или не убрано"
-      : "Уйдёт, как только загрузится вложение";
-    return html`<p class="note" role="status">${text}</p>`;
   }
 
   function fit(): void {
@@ -168,7 +167,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const parts = (name: "strip" | "tools" | "ending") => additions.map((addition) => addition[name]?.(state));
     patch(
       host,
-      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${waitsHtml(state)}${textOnlyHtml(state)}${unsavedHtml(own)}</div>
+      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}${refusedEditHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}${unsavedHtml(own)}</div>
       <div class="tq-write">
         <div class="tq-compose-tools">${!state.isEditing && html`<button class="btn btn-quiet btn-icon" type="button" aria-label="Прикрепить" aria-haspopup="menu" data-act="attach">${icon("paperclip")}</button>`}${parts("tools")}</div>
         <textarea class="input" rows="1" maxlength="${MOST.text}" placeholder="${placeholder}" aria-label="${placeholder}" data-compose-text></textarea>
@@ -181,26 +180,27 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     fit();
   }
 
-  /** What was sent before it was changed waits for another press. */
   function change(fields: Partial<Draft>): void {
     const own = place();
-    if (own) drafts.change(own, { ...fields, goesOnceUploaded: false });
+    if (own) drafts.change(own, fields);
   }
 
-  async function send(): Promise<void> {
+  function send({ timeStamp }: Event): unknown {
     const own = place();
-    if (!own) return;
-    const state = stateOf(own);
-    if (state.isUploading && (state.isEditing || state.hasVoice))
-      return view.notice("Вложение ещё загружается — отправь сообщение после завершения.");
-    if (state.isRecording) return view.notice("Останови запись перед отправкой.", true);
-    if (state.isBusy) return;
+    if (!own) return undefined;
+    const { isRecording, isEditing } = stateOf(own);
+    if (isRecording) return view.notice("Останови запись перед отправкой.", true);
     // Also beside a voice note, which waits on.
-    if (state.isEditing) await edits.save(own);
-    else if (state.hasVoice) await additions.find((addition) => addition.flags?.().hasVoice)?.send?.();
-    else if (state.isUploading) drafts.change(own, { goesOnceUploaded: true });
-    else sendDraft(chat, own);
+    if (isEditing) void edits.save(own);
+    if (isEditing || sendDraft(chat, own)) sentAt = timeStamp;
+    return undefined;
   }
+
+  /**
+   * The second tap of an impatient finger: by then "send" has given its place to the microphone, or the draft has come back
+   * after an edit. Whoever has typed or pressed something else since means what they press.
+   */
+  const isOneTooMany = ({ timeStamp }: Event) => timeStamp - sentAt < MEANT_MS;
 
   function cancelContext(): void {
     const own = place();
@@ -215,6 +215,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
 
   function type(text: string): void {
     const own = place();
+    sentAt = Number.NEGATIVE_INFINITY;
     if (own && editing()) edits.type(own, text);
     else change({ body: text });
   }
@@ -245,15 +246,21 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     );
   }
 
-  function act(name: string, control: HTMLElement): unknown {
+  function act(name: string, control: HTMLElement, event: Event): unknown {
     const own = place();
+    if (["send", "voice"].includes(name) && isOneTooMany(event)) return showNotTaken(control);
+    sentAt = Number.NEGATIVE_INFINITY;
     if (name === "attach") return openMenu(control);
-    if (name === "send") return send();
-    if (name === "send-text-only") return own && sendDraft(chat, own, true);
+    if (name === "send") return send(event);
+    if (name === "send-text-only") return own && sendText(chat, own);
     if (name === "cancel-context") return cancelContext();
     if (name === "require-ack") return change({ requireAcknowledgement: !draft().requireAcknowledgement });
     if (own && (name === "draft-own" || name === "draft-other"))
       return drafts.choose(own, name === "draft-own" ? "own" : "other");
+    if (own && (name === "edit-again" || name === "edit-drop")) {
+      edits.settle(own, name === "edit-again" ? "again" : "drop");
+      return focus();
+    }
     for (const addition of additions) addition.act?.(name);
     return undefined;
   }
@@ -268,7 +275,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       cancelContext();
     } else if (event.key === "Enter" && !event.shiftKey && (hasKeyboard() || event.ctrlKey || event.metaKey)) {
       event.preventDefault();
-      void send();
+      if (!event.repeat && !isOneTooMany(event)) void send(event);
     }
   }
 
@@ -306,12 +313,6 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       const own = place();
       if (own && editing()) edits.end(own);
       change({ reply: message });
-      focus();
-    },
-    edit(message) {
-      const own = place();
-      if (!own || !message.canEdit) return;
-      edits.begin(own, message);
       focus();
     },
     enter() {

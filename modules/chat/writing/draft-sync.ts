@@ -81,18 +81,20 @@ export function createDrafts(chat: ChatParts): Drafts {
     const agreed = store.agreementOf(place);
     const isOwnChanged = signatureOf(own) !== agreed.base;
     const differs = signatureOf(own) !== signature;
+    // Not by its revision alone: a new device knows none, and the server's empty draft has had many.
+    const isRemoteChanged = revision !== agreed.revision && signature !== agreed.base;
     const { write } = standing;
     const isOwnWrite = [write?.signature, agreed.underWay].includes(signature);
     if (isOwnWrite || write?.expectedRevision !== revision) standing.write = undefined;
 
     if (isOwnWrite) {
-      store.put(place, own, { revision, base: signature });
-    } else if (isOwnChanged && differs && revision !== agreed.revision) {
+      store.agree(place, { revision, base: signature });
+    } else if (isOwnChanged && differs && isRemoteChanged) {
       standing.remote = { draft: remote, revision };
     } else if (!standing.write) {
       standing.remote = undefined;
-      const stands = isOwnChanged || !differs ? own : { ...remote, uploadOrder: own.uploadOrder };
-      store.put(place, stands, { revision, base: signature });
+      store.agree(place, { revision, base: signature });
+      if (differs && !isOwnChanged) store.put(place, { ...remote, uploadOrder: own.uploadOrder });
     }
   }
 
@@ -137,14 +139,14 @@ export function createDrafts(chat: ChatParts): Drafts {
     const { threadRootId } = place;
     standing.isBusy = true;
     // The page may be gone before the answer comes, and the next one has to know its own text again.
-    store.put(place, store.of(place), { ...store.agreementOf(place), underWay: signature });
+    store.agree(place, { ...store.agreementOf(place), underWay: signature });
     let failure: ChatFailure | undefined;
     try {
       const body = { ...fields, clientKey, expectedRevision, ...(threadRootId && { threadRootId }) };
       const reply = await request<ChatDraftReply>(pathOf({ roomId: place.roomId }), body);
       if (reply.actorId !== actor.id || reply.roomId !== place.roomId) return;
       Object.assign(standing, { write: undefined, checkedAt: Date.now(), error: "" });
-      store.put(place, store.of(place), { revision: reply.draft.revision, base: signature });
+      store.agree(place, { revision: reply.draft.revision, base: signature });
     } catch (error) {
       failure = error instanceof ChatFailure ? error : new ChatFailure(errorMessage(error), 0);
       standing.error = failure.message;
@@ -189,8 +191,9 @@ export function createDrafts(chat: ChatParts): Drafts {
       const { remote } = standing;
       if (!remote) return;
       standing.remote = undefined;
-      const agreement = { revision: remote.revision, base: signatureOf(remote.draft) };
-      store.put(place, version === "own" ? store.of(place) : remote.draft, agreement);
+      store.agree(place, { revision: remote.revision, base: signatureOf(remote.draft) });
+      const own = store.of(place);
+      store.put(place, version === "own" ? own : { ...remote.draft, uploadOrder: own.uploadOrder });
       schedule(place);
     },
     errorOf: (place) => standingOf(place).error,

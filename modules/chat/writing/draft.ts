@@ -33,8 +33,6 @@ export interface Draft {
   mentions: readonly ChatReader[];
   cards: readonly ChatCard[];
   requireAcknowledgement: boolean;
-  /** Was sent while its files were still on their way, and goes with the last of them. */
-  goesOnceUploaded: boolean;
 }
 
 export const EMPTY_DRAFT: Draft = {
@@ -46,7 +44,6 @@ export const EMPTY_DRAFT: Draft = {
   mentions: [],
   cards: [],
   requireAcknowledgement: false,
-  goesOnceUploaded: false,
 };
 
 export function travellingFields(draft: Draft): ChatDraftFields {
@@ -78,7 +75,6 @@ export function draftFrom(stored: Partial<ChatStoredDraft>): Draft {
     mentions: (stored.mentions ?? []).map(({ id, name }) => ({ id, name })),
     cards: stored.cards ?? [],
     requireAcknowledgement: stored.requireAcknowledgement ?? false,
-    goesOnceUploaded: false,
   };
 }
 

@@ -13,7 +13,7 @@ import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { ChatParts } from "../service/chat";
 import { CHAT_API } from "../service/requests";
-import type { DraftPlace } from "./draft";
+import { type DraftPlace, isSamePlace } from "./draft";
 import type { Drafts } from "./draft-sync";
 
 const WAITS = "Изменение сохранено на устройстве и ожидает подтверждения.";
@@ -21,6 +21,8 @@ const WAITS = "Изменение сохранено на устройстве �
 interface Edit {
   readonly message: ChatMessage;
   readonly text: string;
+  /** Why the server has not taken it. It waits beside the composer until its person decides. */
+  readonly refusal?: string;
 }
 
 type PlacedEdit = Edit & { place: DraftPlace };
@@ -33,9 +35,15 @@ interface Edits {
   begin(place: DraftPlace, message: ChatMessage): void;
   type(place: DraftPlace, text: string): void;
   end(place: DraftPlace): void;
+  /** Ends the edit at once: what is typed next is another message. */
   save(place: DraftPlace): Promise<void>;
-  /** Deletes a message for everybody. Ask before. False when it was refused at once. */
-  remove(message: ChatMessage): Promise<boolean>;
+  /** The new text of a message, until the server has answered. */
+  underWay(messageId: number): string | undefined;
+  refusedIn(place: DraftPlace): Edit | undefined;
+  /** Opens a refused edit again, or gives it up. */
+  settle(place: DraftPlace, choice: "again" | "drop"): void;
+  /** Deletes a message for everybody. Ask before. */
+  remove(message: ChatMessage): Promise<unknown>;
   /** Pins, reacts, votes or acknowledges. False when it failed; the person has been told. */
   act<Action extends DirectAction>(
     message: ChatMessage,
@@ -50,18 +58,16 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   const command = createCommand(host, { failure: "Не удалось изменить сообщение" });
   const edits = new Map<string, PlacedEdit>();
   const prefix = `tarkel:team-chat:edit:v1:${encodeURIComponent(actor.id)}:`;
+  const sent = new Map<number, string>();
   const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${prefix}${roomId} ${threadRootId ?? ""}`;
+  const refusedKey = (place: DraftPlace, { id }: ChatMessage) => `${keyOf(place)} ${id}`;
 
   /** A changed text outlives the page, until it is in the outbox. */
-  function keep(place: DraftPlace, edit: Edit | undefined): void {
+  function set(place: DraftPlace, edit: Edit | undefined, key = keyOf(place)): void {
+    if (edit) edits.set(key, { ...edit, place });
+    else edits.delete(key);
     const text = edit && edit.text !== edit.message.body ? JSON.stringify({ ...edit, place }) : null;
-    if (text !== readDurable(keyOf(place))) writeDurable(keyOf(place), text);
-  }
-
-  function set(place: DraftPlace, edit: Edit | undefined): void {
-    if (edit) edits.set(keyOf(place), { ...edit, place });
-    else edits.delete(keyOf(place));
-    keep(place, edit);
+    if (text !== readDurable(key)) writeDurable(key, text);
     news.tell("draft", place);
   }
 
@@ -72,14 +78,14 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     const shown = edits.get(key ?? "");
     if (!shown || JSON.stringify(shown) !== oldValue) return;
     const next = asRecord(parseJson(newValue));
-    set(shown.place, isEdit(next) ? next : undefined);
+    set(shown.place, isEdit(next) ? next : undefined, key ?? "");
   }
 
   async function restore(): Promise<void> {
     await restoreDurable(prefix);
     for (const key of signal.aborted ? [] : durableKeys(prefix)) {
       const edit = asRecord(parseJson(readDurable(key)));
-      if (!edits.has(key) && isEdit(edit)) set(edit.place, edit);
+      if (!edits.has(key) && isEdit(edit)) set(edit.place, edit, key);
     }
   }
 
@@ -97,13 +103,16 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     }
   }
 
-  /** One's own text and its deletion wait on the device until the server's receipt, also online. */
+  /**
+   * One's own text and its deletion wait on the device until the server's receipt, also online. Answers why the device has not
+   * taken it; empty when it has.
+   */
   async function propose(
     message: ChatMessage,
     action: "edit" | "delete",
     body: object,
-    ended: (write: FollowedWrite) => void,
-  ): Promise<boolean> {
+    ended: (write: FollowedWrite) => unknown,
+  ): Promise<string> {
     const outcome = await command.send({
       path: `${CHAT_API}/messages/${message.id}/${action}`,
       body: { ...body, expectedActorId: actor.id },
@@ -116,22 +125,12 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
         entityKey: `chat-message:${message.id}`,
       },
     });
-    if (signal.aborted || outcome.kind === "ignored") return false;
-    if (isFailed(outcome)) {
-      say(message, outcome.message, true);
-      return false;
-    }
     if (outcome.kind === "queued") {
       const told = { toast: (text: string) => say(message, text), signal };
       void tellEnding(told, outcome.key, { waits: WAITS });
-      followWrite(
-        host,
-        outcome.key,
-        (write) => (write.state === "refused" ? refused(message, write) : ended(write)),
-        signal,
-      );
+      followWrite(host, outcome.key, (write) => write.state !== "waiting" && ended(write), signal);
     }
-    return true;
+    return isFailed(outcome) ? outcome.message : "";
   }
 
   async function readAgain({ roomId, id, threadRootId }: ChatMessage): Promise<ChatMessage | undefined> {
@@ -143,39 +142,48 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     return current;
   }
 
-  /** What was typed is still in the field, and the next attempt compares with the message as it is now. */
-  async function refused(message: ChatMessage, { entry, ...write }: Extract<FollowedWrite, { state: "refused" }>) {
-    say(message, write.message, true);
-    await globalThis.TarkelPWA?.discardRejected(entry);
-    const current = await readAgain(message);
-    for (const { place, text, ...edit } of edits.values())
-      if (current && edit.message.id === message.id) set(place, { message: current, text });
+  /** Answers what the server holds now, with which the next attempt compares. */
+  async function endOf(message: ChatMessage, write: FollowedWrite): Promise<ChatMessage> {
+    if (write.state === "refused") {
+      // Before that the same text would pass for the write that was refused.
+      await globalThis.TarkelPWA?.discardRejected(write.entry);
+      return (await readAgain(message)) ?? message;
+    }
+    const { message: changed }: Partial<ChatMessageReply> =
+      write.state === "confirmed" ? chat.deletions.clean(asRecord(write.reply)) : {};
+    if (changed) feeds.merge([changed]);
+    return changed ?? message;
   }
 
-  function messageOf({ reply }: Extract<FollowedWrite, { state: "confirmed" }>): ChatMessage | undefined {
-    const { message }: Partial<ChatMessageReply> = chat.deletions.clean(asRecord(reply));
-    return message;
+  async function finish({ place, message, text }: PlacedEdit, write: FollowedWrite): Promise<void> {
+    if (write.state === "refused") set(place, { message, text, refusal: write.message }, refusedKey(place, message));
+    const current = await endOf(message, write);
+    if (sent.get(message.id) === text) sent.delete(message.id);
+    news.tell("queue", message.roomId);
+    for (const [key, edit] of edits)
+      if (edit.message.id === message.id && current !== message) set(edit.place, { ...edit, message: current }, key);
+    if (write.state === "confirmed") say(message, "Сообщение изменено");
   }
 
   async function save(place: DraftPlace): Promise<void> {
     const edit = edits.get(keyOf(place));
-    const submitted = edit?.text ?? "";
-    if (!edit || !submitted.trim()) return;
-    const { message } = edit;
-    const isUnderWay = await propose(message, "edit", { body: submitted.trim() }, (write) => {
-      const now = edits.get(keyOf(place));
-      if (write.state !== "confirmed") return undefined;
-      const changed = messageOf(write);
-      if (changed) feeds.merge([changed]);
-      if (now?.message.id !== message.id) return undefined;
-      if (now.text !== submitted && changed) {
-        set(place, { message: changed, text: now.text });
-        return say(message, "Изменения сохранены. Новый текст остаётся в поле.");
-      }
-      set(place, undefined);
-      return say(message, "Сообщение изменено");
-    });
-    if (isUnderWay && edits.get(keyOf(place)) === edit) keep(place, undefined);
+    const body = edit?.text.trim();
+    if (!edit || !body) return;
+    const { message, text } = edit;
+    const record = readDurable(keyOf(place));
+    sent.set(message.id, text);
+    edits.delete(keyOf(place));
+    news.tell("queue", message.roomId);
+    news.tell("draft", place);
+    const refusal = await propose(message, "edit", { body }, (write) => finish(edit, write));
+    if (signal.aborted) return;
+    if (refusal) {
+      sent.delete(message.id);
+      news.tell("queue", message.roomId);
+      set(place, { message, text, refusal }, refusedKey(place, message));
+    }
+    // Until here it would have come back with the next page.
+    if (readDurable(keyOf(place)) === record) writeDurable(keyOf(place), null);
   }
 
   /** Nothing can be edited that is gone. What was typed for it stays in the field, as a new message. */
@@ -189,8 +197,11 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
 
   function onMessages(messages: readonly ChatMessage[]): void {
     const deleted = new Set(messages.flatMap(({ id, deletedAt }) => (deletedAt ? [id] : [])));
-    for (const edit of edits.values()) if (deleted.has(edit.message.id)) endFor(edit);
+    for (const edit of edits.values()) if (deleted.has(edit.message.id) && !edit.refusal) endFor(edit);
   }
+
+  const refusedIn = (place: DraftPlace) =>
+    [...edits.values()].find((edit) => edit.refusal && isSamePlace(edit.place, place));
 
   news.on("messages", onMessages);
   addEventListener("storage", followTab, { signal });
@@ -198,19 +209,36 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
 
   return {
     of: (place) => place && edits.get(keyOf(place)),
-    begin: (place, message) => set(place, { message, text: message.body }),
+    begin(place, seen) {
+      // The menu may have been opened before one's last change of it was confirmed.
+      const message = feeds.find(seen.id) ?? seen;
+      set(place, { message, text: sent.get(message.id) ?? message.body });
+    },
     type(place, text) {
       const edit = edits.get(keyOf(place));
       if (edit) set(place, { ...edit, text });
     },
     end: (place) => set(place, undefined),
     save,
+    underWay: (messageId) => sent.get(messageId),
+    refusedIn,
+    settle(place, choice) {
+      const edit = refusedIn(place);
+      if (!edit) return;
+      set(place, undefined, refusedKey(place, edit.message));
+      const message = feeds.find(edit.message.id) ?? edit.message;
+      if (choice === "drop") return;
+      if (message.deletedAt) endFor(edit);
+      else set(place, { message, text: edit.text });
+    },
     async remove(message) {
       if (message.actorId !== actor.id) return act(message, "delete", {});
-      return propose(message, "delete", {}, (write) => {
-        const changed = write.state === "confirmed" && messageOf(write);
-        if (changed) feeds.merge([changed]);
+      const refusal = await propose(message, "delete", {}, async (write) => {
+        if (write.state === "refused") say(message, write.message, true);
+        await endOf(message, write);
       });
+      if (refusal && !signal.aborted) say(message, refusal, true);
+      return undefined;
     },
     act,
   };

@@ -16,6 +16,8 @@ export interface QueuedMessage {
   payload: ChatMessageBody;
   /** What the payload's ids stand for, to show it and to give it back to the draft. */
   attachments: readonly ChatAttachment[];
+  /** Which of them are still being uploaded, by their upload: it goes with the last of them. */
+  awaits?: readonly string[];
   reply: ChatReply | null;
   mentions: readonly ChatReader[];
   cards: readonly ChatCard[];
@@ -41,6 +43,7 @@ export interface Outgoing {
   body?: string;
   reply?: ChatReply | null;
   uploads?: readonly ChatAttachment[];
+  awaits?: readonly string[];
   mentions?: readonly ChatReader[];
   cards?: readonly ChatCard[];
   requireAcknowledgement?: boolean;
@@ -68,7 +71,7 @@ export function newEntry(
   actorId: string,
   roomId: string,
   payload: ChatMessageBody,
-  { uploads = [], reply = null, mentions = [], cards = [] }: Partial<Outgoing> = {},
+  { uploads = [], awaits = [], reply = null, mentions = [], cards = [] }: Partial<Outgoing> = {},
 ): QueuedMessage {
   return {
     storageKey: `${queuePrefix(actorId)}${encodeURIComponent(roomId)}:${payload.clientKey}`,
@@ -78,6 +81,7 @@ export function newEntry(
     writtenAt: new Date(serverNow()).toISOString(),
     payload,
     attachments: [...uploads],
+    ...(awaits.length > 0 && { awaits }),
     reply,
     mentions: [...mentions],
     cards: [...cards],

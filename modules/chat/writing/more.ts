@@ -136,7 +136,7 @@ export function createMore(composer: Composer): ComposerAddition {
       if (!waiting) return html`${!failure && html`<p class="note">Загружаю…</p>`}`;
       return html`${waiting.map(
         ({ id, body, sendAt, error }) =>
-          html`<div class="tq-later" data-key="${id}"><p><b>${securityWhen(sendAt)}</b> ${typed(body)}${
+          html`<div class="tq-later" data-record data-key="${id}"><p><b>${securityWhen(sendAt)}</b> ${typed(body)}${
             error && html`<span class="tone-bad">${error}</span>`
           }</p><button class="btn btn-sm" type="button" data-later-cancel="${id}">Отменить отправку</button></div>`,
       )}`;

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
+import type { ChatAttachment, ChatMessage, ChatSentReply } from "../../../contracts/chat";
 import { isPauseOver, sleep, waitAtMost } from "../../../lib/async";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -24,6 +24,8 @@ const COMMITTED = "committed";
 const [PASS_LOOKS, PASS_LOOK_MS] = [10, 50];
 
 export interface Queue {
+  /** Settles once what a killed browser has left in the database alone is here. */
+  readonly restored: Promise<unknown>;
   /** What of a room waits on this device, oldest first: of its main feed, or of the thread under that message. */
   waiting(roomId: string, threadRootId?: number): readonly QueuedMessage[];
   /** The newest one that waits, by room, without answers in threads: for the list of rooms. A refused one comes first. */
@@ -34,8 +36,13 @@ export interface Queue {
    * the device has no room for it: then nothing is sent, and what was typed has to stay.
    */
   send(message: Outgoing): boolean;
-  /** The same for several messages: all of them or none. */
+  /** `send` for several messages: all of them or none. */
   sendAll(messages: readonly Outgoing[]): boolean;
+  /** The message that goes once this upload has arrived. */
+  awaiting(uploadId: string): QueuedMessage | undefined;
+  allAwaiting(): readonly QueuedMessage[];
+  /** Gives such a message its file. False when none waits for it. */
+  attach(uploadId: string, file: ChatAttachment): boolean;
   /** Tries a message again now, with its old key. */
   retry(storageKey: string): void;
   /** Sends what is due. Cheap, so it may be called at any time. */
@@ -119,6 +126,21 @@ export function createQueue(chat: ChatParts): Queue {
     return true;
   }
 
+  const allAwaiting = () => entries().filter(({ awaits }) => awaits?.length);
+  const awaiting = (uploadId: string) => allAwaiting().find(({ awaits }) => awaits?.includes(uploadId));
+
+  function attach(uploadId: string, file: ChatAttachment): boolean {
+    const entry = awaiting(uploadId);
+    if (!entry) return false;
+    const attachments = entry.attachments.map((each) => (each.id === uploadId ? file : each));
+    const awaits = entry.awaits?.filter((id) => id !== uploadId);
+    const payload = { ...entry.payload, attachmentIds: attachments.map(({ id }) => id) };
+    // What another of its files has met still holds.
+    put({ ...entry, attachments, awaits, payload, ...(!awaits?.length && { error: "", blocked: false }) });
+    void flush();
+    return true;
+  }
+
   /** What the server shows under the message's key has arrived, whatever became of the answer. */
   function confirm(messages: readonly ChatMessage[]): void {
     const own = messages.filter(({ actorId, clientKey }) => actorId === actor.id && clientKey);
@@ -177,7 +199,8 @@ export function createQueue(chat: ChatParts): Queue {
 
   /**
    * In each room and in each thread strictly in order: one that cannot go now holds back those behind it. An answer that
-   * was refused shows in its thread alone, and the room's own messages would wait for it with no reason in sight.
+   * was refused shows in its thread alone, and the room's own messages would wait for it with no reason in sight. Nor does
+   * a text wait for the large photo before it.
    */
   async function sendDue(): Promise<void> {
     const held = new Set<string>();
@@ -190,7 +213,7 @@ export function createQueue(chat: ChatParts): Queue {
       // Another tab may have sent, changed or taken it back since.
       const entry = find(storageKey);
       const isOfOtherScope = entry?.coldScope && access?.catalog.valid() && access.catalog.scope !== entry.coldScope;
-      if (!entry || held.has(line) || isOfOtherScope) continue;
+      if (!entry || entry.awaits?.length || held.has(line) || isOfOtherScope) continue;
       const obstacle = isDue(entry) ? obstacleOf(entry, access) : {};
       if (obstacle?.error) put({ ...entry, sendingAt: 0, ambiguous: isUnsettled(entry), ...obstacle });
       // Nobody can look at that room, where it would be said.
@@ -235,9 +258,11 @@ export function createQueue(chat: ChatParts): Queue {
     return false;
   }
 
+  const restored = waitAtMost(restoreDurable(prefix), RETRY_MS);
+
   async function restore(): Promise<void> {
     isBusy = true;
-    await waitAtMost(restoreDurable(prefix), RETRY_MS);
+    await restored;
     isBusy = false;
     if (signal.aborted) return;
     for (const { roomId } of entries()) news.tell("queue", roomId);
@@ -270,6 +295,10 @@ export function createQueue(chat: ChatParts): Queue {
     find,
     send: (message) => sendAll([message]),
     sendAll,
+    restored,
+    awaiting,
+    allAwaiting,
+    attach,
     retry(storageKey) {
       const entry = find(storageKey);
       if (entry) put({ ...entry, blocked: false, nextTry: 0 });

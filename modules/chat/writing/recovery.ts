@@ -24,15 +24,17 @@ const unique = <Item>(items: readonly Item[], keyOf: (item: Item) => string) => 
 
 /** The draft with the message in it, or why both do not fit into one. */
 export function mergeIntoDraft(draft: Draft, entry: QueuedMessage): Draft | string {
-  const uploads = unique([...draft.uploads, ...entry.attachments], ({ id }) => id);
+  const files = unique([...draft.uploads, ...entry.attachments], ({ id }) => id);
   const isOtherReply = draft.reply && entry.reply && draft.reply.id !== entry.reply.id;
-  if (uploads.length > MOST.files || isOtherReply)
+  if (files.length > MOST.files || isOtherReply)
     return "В текущем черновике другой ответ или слишком много файлов. Сохрани его перед возвратом сообщения.";
   const merged: Draft = {
     ...draft,
     body: [draft.body, entry.payload.body].filter((text) => text.trim()).join("\n\n"),
     reply: draft.reply ?? entry.reply,
-    uploads,
+    // The others come into the draft once they have arrived.
+    uploads: files.filter(({ id }) => !entry.awaits?.includes(id)),
+    uploadOrder: unique([...draft.uploadOrder, ...files.map(({ id }) => id)], String),
     requireAcknowledgement: draft.requireAcknowledgement || entry.payload.requireAcknowledgement === true,
     mentions: unique([...draft.mentions, ...entry.mentions], ({ id }) => id),
     cards: unique([...draft.cards, ...entry.cards], ({ ref }) => ref),

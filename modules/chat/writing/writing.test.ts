@@ -7,6 +7,7 @@ import type {
   ChatScheduledReply,
   ChatUploadReply,
 } from "../../../contracts/chat";
+import { sleep } from "../../../lib/async";
 import { writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
@@ -163,31 +164,54 @@ test("an edit ends with the server's receipt, and the draft comes back", async (
   expect([(await stored())?.body, field().value]).toEqual(["Сбор в десять", "Черновик"]);
 });
 
-test("a text typed on while its edit is saved stays, and can be saved too", async () => {
-  const { server, stored } = await editLast();
+test("what is typed after a corrected message is the next one, and the correction can be corrected meanwhile", async () => {
+  const { server, chat, message, stored } = await editLast();
   const held = server.switches.holdReply({ path: /\/edit$/ });
   await write("Сбор в десять");
   await held.hit;
-  await userEvent.fill(field(), "Сбор в одиннадцать");
+  expect(field().value).toBe("Черновик");
+  await write("Все слышали?");
+  await vi.waitFor(async () => expect((await messagesOf(server)).at(-1)?.body).toBe("Все слышали?"));
+  chat.edits.begin({ roomId: TEAM }, message);
+  expect(field().value).toBe("Сбор в десять");
+  await write("Сбор в одиннадцать");
   held.off();
-  await shown("Изменения сохранены. Новый текст остаётся в поле.");
-  await userEvent.click(field());
-  await userEvent.keyboard("{Enter}");
-  await shown("Сообщение изменено");
-  expect((await stored())?.body).toBe("Сбор в одиннадцать");
+  await vi.waitFor(async () => expect((await stored())?.body).toBe("Сбор в одиннадцать"));
+  await vi.waitFor(() => expect(chat.edits.underWay(message.id)).toBeUndefined());
+  // From a menu that was opened before.
+  chat.edits.begin({ roomId: TEAM }, message);
+  expect(field().value).toBe("Сбор в одиннадцать");
 });
 
-test("an edit that another device has overtaken is refused with its text kept, and goes through when saved again", async () => {
+test("an edit that another device has overtaken comes back beside what is being typed, and goes through when saved again", async () => {
   const { server, message, stored } = await editLast();
   await server.api("manager").post(`/api/team-chat/messages/${message.id}/edit`, { body: "С телефона" });
   await write("С ноутбука");
-  await vi.waitFor(() => expect(find("[data-chat-place=status] .tone-bad").textContent).not.toBe(""));
-  expect([field().value, (await stored())?.body]).toEqual(["С ноутбука", "С телефона"]);
+  await vi.waitFor(() => expect(find(".tq-compose-conflict").textContent).toContain("С ноутбука"));
+  expect([field().value, (await stored())?.body]).toEqual(["Черновик", "С телефона"]);
+  find("[data-act=edit-again]").click();
+  expect(field().value).toBe("С ноутбука");
   await userEvent.click(field());
   await userEvent.keyboard("{Enter}");
   await shown("Сообщение изменено");
   expect((await stored())?.body).toBe("С ноутбука");
   expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("a corrected text that the device takes late or not at all never comes into what is typed next", async () => {
+  const { stored } = await editLast();
+  const lacksSource = vi.fn(() => sleep(200).then(() => Promise.reject(new Error("Нет исходных данных"))));
+  vi.stubGlobal("TarkelOfflineOperations", { ...globalThis.TarkelOfflineOperations, request: lacksSource });
+  await write("Сбор в десять");
+  await userEvent.fill(field(), "Все слы");
+  await vi.waitFor(() => expect(find(".tq-compose-conflict").textContent).toContain("Сбор в десять"));
+  expect(field().value).toBe("Все слы");
+  vi.unstubAllGlobals();
+  find("[data-act=edit-again]").click();
+  await userEvent.click(field());
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(async () => expect((await stored())?.body).toBe("Сбор в десять"));
+  expect(field().value).toBe("Все слы");
 });
 
 test("a half-written edit outlives the page, which may go without a question; one that waits in the outbox does not come back", async () => {
@@ -199,7 +223,7 @@ test("a half-written edit outlives the page, which may go without a question; on
   setOnline(false);
   await write("Сбор в десять");
   await shown("Изменение сохранено на устройстве и ожидает подтверждения.");
-  expect(next.chat.edits.of({ roomId: TEAM })?.text).toBe("Сбор в десять");
+  expect(next.chat.edits.of({ roomId: TEAM })).toBeUndefined();
   await vi.waitFor(() => expect(Object.keys(localStorage).join(" ")).not.toContain("team-chat:edit"));
   setOnline(true);
   await openTeamRoom("manager", { server });
@@ -247,6 +271,49 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   find("[data-act=draft-own]").click();
   await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"));
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
+});
+
+test("what is typed on a new device before the server's sent draft is known raises no question", async () => {
+  const server = startInProcess();
+  const api = server.api("manager");
+  await api.post(`${TEAM_API}/draft`, { body: "Давно", expectedRevision: 0, clientKey: "the-home-device-key" });
+  await api.post(`${TEAM_API}/draft`, { body: "", expectedRevision: 1, clientKey: "the-home-device-sent" });
+  const held = server.switches.hold({ method: "GET", path: `${TEAM_API}/draft` });
+  await openTeamRoom("manager", { server });
+  await userEvent.fill(field(), "Сразу");
+  held.off();
+  const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft;
+  await vi.waitFor(async () => expect((await remote()).body).toBe("Сразу"));
+  expect(document.querySelector(".tq-compose-conflict")).toBeNull();
+});
+
+test("a draft that an older version has left, which kept its agreement in it, goes on without a question", async () => {
+  const server = startInProcess();
+  const api = server.api("manager");
+  await api.post(`${TEAM_API}/draft`, { body: "Начато", expectedRevision: 0, clientKey: "the-older-version-key" });
+  const { chat } = await openTeamRoom("manager", { server });
+  await vi.waitFor(() => expect(field().value).toBe("Начато"));
+  chat.end();
+  const [key = ""] = Object.keys(localStorage).filter((each) => /^tarkel:team-chat:draft:.*:context:v1$/.test(each));
+  const agreedKey = key.replace(":context:", ":agreed:");
+  const sync = JSON.parse(localStorage.getItem(agreedKey) ?? "");
+  await writeDurable(key, JSON.stringify({ ...EMPTY_DRAFT, body: "Начато и дописано", sync })).kept;
+  await writeDurable(agreedKey, null).kept;
+
+  await openTeamRoom("manager", { server });
+  const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft;
+  await vi.waitFor(async () => expect((await remote()).body).toBe("Начато и дописано"));
+  expect([field().value, document.querySelector(".tq-compose-conflict")]).toEqual(["Начато и дописано", null]);
+});
+
+test("a message that is taken back leaves the conversation at once, though the pointer rests where it stood", async () => {
+  const { setOnline } = await openTeamRoom();
+  setOnline(false);
+  await write("Обратно");
+  await userEvent.click(find("[data-chat-take-back]"));
+  await shown("Сообщение возвращено в черновик.");
+  await sleep(1000);
+  expect([waiting(), field().value]).toEqual([[], "Обратно"]);
 });
 
 /** Others wait for the device's database until the returned function is called. */

@@ -98,7 +98,7 @@ function memberHtml(member: TeamMember, kind: TeamKind): Html {
         kind: "quiet",
         marks: { "data-team-remove": true, "data-requires-write": true },
       });
-  return html`<li class="panel team-member" data-key="${tgId}" data-team-tg-id="${tgId}">
+  return html`<li class="panel team-member" data-record data-key="${tgId}" data-team-tg-id="${tgId}">
     <header class="toolbar">${personHtml({ name: fullName, photo: avatar, badge: chipHtml(sourceText(member, kind)), note: named(username, tgId) })}${end}</header>
     ${isFixed ? fixedRolesHtml(member) : html`<div class="team-fields">${rolesHtml(member)}${vkHtml(member)}${termHtml(member, kind)}</div>`}
   </li>`;

@@ -150,6 +150,22 @@ it("an approval pressed right after a sum is of the plan with that sum; one that
   expect([approvalBox().checked, (await colleague.read()).header.regionalApproval.state]).toEqual([false, "changed"]);
 });
 
+it("an approval pressed while a replacement is being saved is of the plan with that person", async () => {
+  const { server, second, sent } = await openEditor("regional");
+  await press(`replace="${second.id}"`);
+  await userEvent.keyboard("Беляев{Enter}");
+  await shows(".dp-preview", "Кирилл Беляев");
+  await userEvent.fill(find("[name=replacementAmount]"), "1500");
+  await userEvent.fill(find("[name=replacementReason]"), "Заболел");
+  const held = server.switches.hold(COMMANDS);
+  await userEvent.keyboard("{Enter}");
+  await held.hit;
+  await userEvent.click(approvalBox());
+  held.off();
+  await expect.poll(() => approvalBox().checked).toBe(true);
+  expect(sent()).toEqual(["preview_replacement 200", "replace_row 200", "set_regional_approval 200"]);
+});
+
 it("a manager cannot approve, and an observer can only look", async () => {
   const { server } = await openEditor("manager");
   expect(approvalBox().disabled).toBe(true);

@@ -50,7 +50,7 @@ function cardHtml(card: ShootingPoint, view: DirectoryView): Html {
     disabled: !view.mayWrite,
     "aria-current": card.id === view.form?.card?.id && "true",
   };
-  return html`<button class="pd-card" type="button" data-key="${card.id}"${marksHtml(marks)}>
+  return html`<button class="pd-card" type="button" data-record data-key="${card.id}"${marksHtml(marks)}>
     <span><b>${typed(card.name)}</b><small>${card.aliases.length ? typed(card.aliases.join(" · ")) : "Одно основное название"}</small></span>
     ${card.archived ? chipHtml("Архив") : html`<small>Изменить</small>`}
   </button>`;

@@ -26,7 +26,7 @@ function isSummary(value: unknown): value is DayPlanSummary {
 
 function cityHtml(plan: DayPlanSummary): Html {
   const { city, title, businessDate, cityPlan, actual, totals, interviews } = plan;
-  return html`<li data-key="${city}">
+  return html`<li data-record data-key="${city}">
     <p><b>${typed(title || city)}</b><small>${dateText(businessDate)}</small></p>
     <p><small>План / факт</small><b class="amount">${cityPlan.defined ? money(cityPlan.amountMinor, plan) : "Не задан"}</b>
       <small>${actual.available ? `Факт ${money(actual.revenueMinor, plan)}` : "Пока нет факта"}</small></p>

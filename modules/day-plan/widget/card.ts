@@ -22,7 +22,7 @@ const TITLES = { today: "План на сегодня", tomorrow: "План на
 function rowHtml(row: DayPlanRosterRow, plan: DayPlan): Html {
   const hours = [row.plannedStartLocal, row.plannedEndLocal].filter(Boolean).join("–");
   const target = row.targets.minimumMinor;
-  return html`<li data-key="${row.id}">
+  return html`<li data-record data-key="${row.id}">
     <p><b>${typed(personLabel(row))}</b><small>${row.automaticStatus.label || "Ожидается"}${row.roleKind === "pd" && " · Первый день"}</small>
       <small>${hours || "Время не указано"} · ${row.locationName ? typed(row.locationName) : "Точка не указана"}</small></p>
     <p class="dp-widget-personal"><small>Личный план</small><b class="amount">${target > 0 ? money(target, plan) : "—"}</b></p>

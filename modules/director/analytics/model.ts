@@ -15,7 +15,7 @@ export type MonthFigures = Pick<DirectorSummary, "days" | "byCity" | "kpis">;
 /** All that the thirteen panels are drawn from. */
 export interface Analytics {
   month: string;
-  /** The calendar date. */
+  /** The running day. */
   today: string;
   summary: MonthFigures | null;
   /** Null where the read failed, no entry while it is not loaded. */

@@ -11,6 +11,9 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { dayOfMonth } from "../overview/figures";
 import { cityLinkMarks } from "./race";
 
+/** So many cities stand beside a phone's days. */
+const FIT_ON_PHONE = 2;
+
 const FOOT = [
   { label: "Общая сумма", field: "oborot", tone: "" },
   { label: "Рег дир", field: "regionalDirectorShare", tone: "tone-violet" },
@@ -56,7 +59,9 @@ export function cityMatrixHtml(summary: DirectorMonth, networkCities: readonly D
   return panelHtml({
     title: `Сводка по городам · ${monthLabelRu(summary.month)}`,
     icon: "table-2",
-    note: "оборот по дням, ₽ · тап по городу — Сводные",
+    note: html`оборот по дням, ₽ · тап по городу — Сводные${
+      cities.length > FIT_ON_PHONE && html`<span class="dirb-csm-swipe">Листай вбок — там ещё города</span>`
+    }`,
     body,
     isFlush: true,
   });

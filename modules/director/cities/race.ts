@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { cityDot } from "../../../lib/domain/city";
-import { sumOf } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
@@ -37,7 +37,7 @@ export const RACE_MODES: readonly RaceMode[] = [
     label: "Прибыль",
     title: "Города по прибыли",
     scoreOf: ({ net }) => net,
-    details: ({ net, oborot }) => [oborot > 0 && `маржа ${percent(net, oborot)}%`],
+    details: ({ net, oborot }) => [oborot > 0 && `маржа ${formatNumber(percent(net, oborot))}%`],
   },
   {
     value: "margin",
@@ -56,7 +56,7 @@ function totalText(cities: readonly DirectorCityRow[], mode: RaceMode): string {
   if (mode.value !== "margin") return roubles(sumOf(cities, mode.scoreOf));
   const turnover = sumOf(cities, ({ oborot }) => oborot);
   const earned = sumOf(cities, ({ net }) => net);
-  return turnover > 0 ? `${percent(earned, turnover)}% сети` : "";
+  return turnover > 0 ? `${formatNumber(percent(earned, turnover))}% сети` : "";
 }
 
 export function raceHtml(networkCities: readonly DirectorCityRow[], mode: RaceMode): Html {
@@ -74,7 +74,7 @@ export function raceHtml(networkCities: readonly DirectorCityRow[], mode: RaceMo
       label: html`${cityDot(city.city)}<b>${city.title || city.city}</b> <span class="note">${dotted(notes)}</span>`,
       // A loss is as long as a gain of its size.
       value: Math.abs(score),
-      text: html`<span class="${score < 0 && "tone-bad"}">${isMargin ? `${Math.round(score)}%` : roubles(score)}</span>`,
+      text: html`<span class="${score < 0 && "tone-bad"}">${isMargin ? `${formatNumber(Math.round(score))}%` : roubles(score)}</span>`,
       tone: score < 0 ? "bad" : undefined,
       press: { ...cityLinkMarks(city), "data-key": city.city },
     };

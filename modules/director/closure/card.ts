@@ -16,7 +16,7 @@ import "./closure.css";
 interface ClosureCard {
   months: readonly string[];
   month: string;
-  /** Neither of the two while it loads. */
+  /** While the month loads there is neither a status nor an error. */
   status?: MonthClosureStatus;
   error?: string;
   isReadOnly: boolean;
@@ -46,6 +46,15 @@ function closedHtml({ month, info, isLastClosed }: MonthClosureStatus, isReadOnl
     }`;
 }
 
+/** Leads to the month that it names. */
+export function earlierHtml(month: string): Html {
+  return buttonHtml({
+    label: `Сначала закрой ${monthLabelRu(month)}`,
+    icon: "lock",
+    marks: { "data-mcl-first": month },
+  });
+}
+
 function openHtml({ month, preconditions }: MonthClosureStatus, isReadOnly: boolean): Html {
   const { open_days, pending_expenses: expenses, ties = [] } = preconditions;
   const days = open_days.length;
@@ -70,7 +79,8 @@ function bodyHtml({ month, status, error, isReadOnly }: ClosureCard): Html {
       "muted",
       `${label} ещё идёт — закрыть можно после его завершения (граница суток 8:00 по всем городам)`,
     );
-  if (!status.laterClosed.length) return openHtml(status, isReadOnly);
+  if (!status.laterClosed.length)
+    return status.earlierOpen ? earlierHtml(status.earlierOpen) : openHtml(status, isReadOnly);
   const order = `«${label}» раньше уже закрытого (${monthLabels(status.laterClosed)}). Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.`;
   return lineHtml("lock", "muted", order);
 }

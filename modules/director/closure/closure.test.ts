@@ -49,6 +49,15 @@ test("a closure takes the rollback from the month before it, until it is rolled 
   await agree();
   await expect.poll(lastToast).toBe("Закрытие «Июнь 2026» откатано");
   await expect.poll(cardText).toContain("Закрыть Июнь 2026");
+  await choose("2026-05");
+  await press("[data-mcl-reopen]");
+  await agree();
+  await expect.poll(cardText).toContain("Закрыть Май 2026");
+  await choose("2026-06");
+  await expect.poll(cardText).toBe("Сначала закрой Май 2026");
+  await press("[data-mcl-first]");
+  await expect.poll(cardText).toContain("Закрыть Май 2026");
+  expect(element("[data-mcl-month]")).toHaveValue("2026-05");
 });
 
 test("a closure whose reply was lost is not sent again, and shows as made", async () => {

@@ -20,6 +20,8 @@ interface DialogOptions {
   isReadOnly(): boolean;
   /** A closure was sent; whatever came of it, the card must read its month again. */
   sent(): unknown;
+  /** Shows another month on the card. */
+  choose(month: string): void;
 }
 
 interface Opening {
@@ -34,7 +36,7 @@ function closedText(reply: Reply): string {
   return `Месяц закрыт · 📄 отчёт (${format === "pdf" ? "PDF" : "HTML"}) в Документах`;
 }
 
-export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOptions) {
+export function createClosureDialog(host: Host, { isReadOnly, sent, choose }: DialogOptions) {
   const { mclDialog } = findElements({ mclDialog: "dialog" });
   const closing = createCommand(host, { failure: "Ошибка", keyField: false });
   const modal = createModal(host, mclDialog, { isLocked: closing.isSending, closed: forget });
@@ -97,8 +99,17 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
     return enterCity(host, city, "today", date);
   }
 
+  function goToMonth(month: string): void {
+    modal.close();
+    choose(month);
+  }
+
   bindActions(host, mclDialog, {
-    click: { "mcl-confirm": mclConfirmClose, "mcl-go": (_value, button) => goToDay(button.dataset) },
+    click: {
+      "mcl-confirm": mclConfirmClose,
+      "mcl-first": goToMonth,
+      "mcl-go": (_value, button) => goToDay(button.dataset),
+    },
   });
   return { mclOpenDialog, close: modal.close };
 }

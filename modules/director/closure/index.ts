@@ -19,14 +19,19 @@ export function createMonthClosure(director: Director): Part {
   const { host, reads } = director;
   const { dirbMonthClosure } = findElements({ dirbMonthClosure: "element" });
   const reopening = createCommand(host, { failure: "Ошибка", keyField: false });
-  const dialog = createClosureDialog(host, { isReadOnly, sent: mclLoad });
+  const dialog = createClosureDialog(host, { isReadOnly, sent: mclLoad, choose });
   /** The months seen since the board was last read. */
   const statuses = new Map<string, Read<MonthClosureStatus>>();
-  const months = () => mclMonthOptions(host.city.businessDate());
   const isShown = () => director.shows("finance") && director.summary() !== null;
   let chosen = "";
   /** On the card: the last one that is over, until the person chooses another. */
   let month = "";
+
+  /** Also an older one, where that has to be closed first. */
+  function months(): string[] {
+    const offered = mclMonthOptions(host.city.businessDate());
+    return !chosen || offered.includes(chosen) ? offered : [...offered, chosen];
+  }
 
   function isReadOnly(): boolean {
     return dirFinanceReadOnly(host.state, reads.data) || statuses.get(month)?.status.savedAt !== undefined;
@@ -50,12 +55,17 @@ export function createMonthClosure(director: Director): Part {
 
   function showChosen(): void {
     // The page stays open over the turn of the month.
-    month = months().find((offered) => offered === chosen) ?? months()[0] ?? "";
+    month = chosen || (months()[0] ?? "");
     if (!isShown() || statuses.has(month)) return void renderDirbMonthClosure();
     const read = createStatusRead(host, month, renderDirbMonthClosure);
     statuses.set(month, read);
     void read.load();
     keepFinanceGround("director", "personal");
+  }
+
+  function choose(wanted: string): void {
+    chosen = wanted;
+    showChosen();
   }
 
   function mclLoad(): void {
@@ -82,15 +92,11 @@ export function createMonthClosure(director: Director): Part {
   bindActions(host, dirbMonthClosure, {
     click: {
       "mcl-close": () => !isReadOnly() && dialog.mclOpenDialog(month),
+      "mcl-first": choose,
       "mcl-reopen": mclReopen,
       "mcl-retry": mclLoad,
     },
-    change: {
-      "mcl-month"(_value, picker) {
-        chosen = picker.value;
-        showChosen();
-      },
-    },
+    change: { "mcl-month": (_value, picker) => choose(picker.value) },
   });
   reads.on("month", () => {
     forgetStatuses(month);

@@ -8,7 +8,7 @@ import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { monthRestHtml } from "../../../lib/screen/payments/month-rest";
 import { roubles, unpaidLeadersText } from "../format";
-import { lineHtml } from "./card";
+import { earlierHtml, lineHtml } from "./card";
 import { monthLabels } from "./status";
 
 interface ClosureDialog {
@@ -86,11 +86,11 @@ function tiesHtml(ties: NonNullable<MonthClosureStatus["preconditions"]["ties"]>
 }
 
 function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
-  const { month, preconditions, preview, previewError, rest } = status;
+  const { month, earlierOpen, preconditions, preview, previewError, rest } = status;
   const { open_days, pending_expenses, ties = [] } = preconditions;
   const obstacle = obstacleOf(status);
   const blocks = [
-    obstacle && lineHtml("triangle-alert", "warn", obstacle),
+    obstacle ? lineHtml("triangle-alert", "warn", obstacle) : earlierOpen && earlierHtml(earlierOpen),
     open_days.length > 0 && openDaysHtml(open_days),
     pending_expenses > 0 &&
       html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; после закрытия их можно будет одобрить, но не отклонить</p>`,

@@ -79,6 +79,8 @@ export function createStatusRead(
 }
 
 /** Pending expenses and gaps in the data warn, and never stand in the way. */
-export function mayBeClosed({ closed, monthEnded, laterClosed, preconditions, preview }: MonthClosureStatus): boolean {
-  return monthEnded && !closed && !laterClosed.length && !preconditions.open_days.length && preview !== undefined;
+export function mayBeClosed(status: MonthClosureStatus): boolean {
+  const { closed, monthEnded, laterClosed, earlierOpen, preconditions, preview } = status;
+  const isNext = !closed && !laterClosed.length && !earlierOpen;
+  return monthEnded && isNext && !preconditions.open_days.length && preview !== undefined;
 }

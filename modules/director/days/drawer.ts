@@ -5,7 +5,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { cityDot, cityTitleByCode } from "../../../lib/domain/city";
 import { citiesText } from "../../../lib/domain/counts";
-import { sumOf } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { chipHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
@@ -30,7 +30,7 @@ function toned(text: string, tone: Tone | undefined): Html {
 
 function netTile({ day, unavailable, total }: NetworkDay): Tile {
   if (unavailable.length > 0) return { caption: "Чистая", figure: "—", note: "нужны данные всех городов" };
-  const margin = total("sum") > 0 ? `${Math.round((day.net / total("sum")) * 1000) / 10}%` : "—";
+  const margin = total("sum") > 0 ? `${formatNumber(Math.round((day.net / total("sum")) * 1000) / 10)}%` : "—";
   return { caption: "Чистая", figure: toned(roubles(day.net), day.net < 0 ? "bad" : "good"), note: `маржа ${margin}` };
 }
 
@@ -56,7 +56,7 @@ function figuresHtml(network: NetworkDay): Html {
     {
       caption: "Отправка",
       figure: toned(roubles(total("transfer")), "teal"),
-      note: `${share(total("transfer"))}% от оборота`,
+      note: `${formatNumber(share(total("transfer")))}% от оборота`,
     },
     { caption: "Расходы", figure: roubles(spent), note: `АД + прочие · ${share(spent)}%` },
   ];
@@ -90,7 +90,7 @@ function cityHtml(city: DayFinanceCity, index: number, network: NetworkDay, citi
   const closure = openCodes.includes(code) ? toned("не закрыт", "warn") : "закрыт";
   const share = value ? `${percent(Math.abs(value), magnitude)}% от итога` : "нет значения";
   const facts = secondary.map(({ key, label, tone }) => factHtml(written(amountOf(city, key), tone), label));
-  return html`<li class="dirb-day-city" data-key="${code || title}">
+  return html`<li class="dirb-day-city" data-record data-key="${code || title}">
     <span class="dirb-day-rank">${index + 1}</span>
     <span class="dirb-day-name"><b>${cityDot(code)}${title}</b><span class="note">${fin ? closure : "данные недоступны"}</span></span>
     ${meterHtml({ value: Math.abs(value), of: leader ? Math.abs(amountOf(leader, metric.key)) : 0, tone: metric.tone })}

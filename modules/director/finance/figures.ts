@@ -17,6 +17,11 @@ export function sharePercent(fraction: number): number {
   return Math.round(fraction * 1000) / 10;
 }
 
+/** An owner may be paid in advance, but not by a slip of the keyboard. Empty for what the balance covers. */
+export function beyondBalanceText(amount: number, balance: number): string {
+  return amount > Math.max(0, balance) ? `Это на ${roubles(amount - balance)} больше остатка.` : "";
+}
+
 export function balanceClass(amount: number): string {
   return amount > 0 ? "dir-balance-pos" : amount < 0 ? "dir-balance-neg" : "";
 }

@@ -199,6 +199,29 @@ test("last month's pay-in with a receipt lowers the carry-over, and can be corre
   expect([lastToast(), figure("owner", "Отдано")]).toEqual(["Выплата отменена", paid]);
 });
 
+test("whoever pays an owner more than is left, or corrects a payment to that, reads by how much", async () => {
+  const { world } = await openFinance();
+  const question = () => textOf("#confirmDialog[open]");
+  const left = figure("owner", "Остаток");
+  await type(OWNER_AMOUNT, String(left));
+  await press(OWNER_SAVE);
+  await until(question).toContain("Доплатить");
+  expect(question()).not.toContain("больше остатка");
+  await agree();
+  await until(() => figure("owner", "Остаток")).toBe(0);
+  await press(`[data-dir-payment-id="${payInsOf(world).at(-1)?.id}"] [data-dirb-settle-edit]`);
+  await type("#dirbSettleEditAmount", String(left + 1500));
+  await press("#dirbSettleEditSubmit");
+  await until(question).toContain("Это на 1 500 ₽ больше остатка.");
+  await agree();
+  await until(() => figure("owner", "Остаток")).toBe(-1500);
+  await type(OWNER_AMOUNT, "500");
+  await press(OWNER_SAVE);
+  await until(question).toContain("Это на 2 000 ₽ больше остатка.");
+  await press("#confirmDialog[open] #confirmCancelBtn");
+  expect(payInsOf(world).at(-1)?.amount).toBe(left + 1500);
+});
+
 test("a pay-in that a colleague has corrected shows its new sum before it is voided", async () => {
   const { world, server } = await openFinance();
   const api = server.api("director");

@@ -9,7 +9,7 @@ import { roubles } from "../format";
 
 const CAPTION = "Куда ушли деньги";
 
-/** The referral bonus is left out on purpose. «Общий расход» beside it holds it, so a line says so. */
+/** The referral bonus and what came back are left out on purpose. «Общий расход» beside it holds them, so a line says so. */
 export function expenseSplitHtml({ adExpense, expense, bonus, dirExpense, referralBonus }: DirectorKpis): Html {
   const parts = [
     { label: "Расход АД", value: adExpense },
@@ -24,6 +24,6 @@ export function expenseSplitHtml({ adExpense, expense, bonus, dirExpense, referr
   const rows = parts.map((part) => ({ ...part, after: `${percent(part.value, total)}%` }));
   const body = html`${rankedBarsHtml({ rows, tone: "bad", size: "thin", format: roubles })}${
     referralBonus !== 0 && html`<p class="note">Без агронабора ${roubles(referralBonus)}: он есть в «Общем расходе»</p>`
-  }`;
+  }${dirExpense < 0 && html`<p class="note">Без возврата ${roubles(-dirExpense)}: он вычтен в «Общем расходе»</p>`}`;
   return railBlockHtml({ caption: CAPTION, figure: roubles(total), body });
 }

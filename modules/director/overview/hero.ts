@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { dirShareField, mainOwnerOf } from "../../../lib/domain/director";
+import { formatNumber } from "../../../lib/domain/money";
 import { finSparkline } from "../../../lib/screen/charts/sparkline";
 import { changeHtml, heroCardsHtml, meterHtml, type Tile } from "../../../lib/screen/look/figures";
 import { percent } from "../../../lib/screen/rail-figures";
@@ -52,7 +53,7 @@ function netCard(shown: ShownMonth): Tile {
     tone: "good",
     figure: amountHtml("net", chistaya),
     change: dirbDeltaBadge(paceIn(shown, "net")),
-    note: oborot > 0 ? `${percent(chistaya, oborot)}% от оборота` : "после расходов и ЗП",
+    note: oborot > 0 ? `${formatNumber(percent(chistaya, oborot))}% от оборота` : "после расходов и ЗП",
   };
 }
 
@@ -68,8 +69,8 @@ function ownerCard(shown: ShownMonth): Tile[] {
     carryover !== 0 && `перенос ${roubles(carryover)}`,
     html`<span>остаток</span> <b>${roubles(balance)}</b>`,
     paid > 0 && `отдано ${roubles(paid)}`,
-    // Beside the bar, which shows the part that is paid, it would pass for that part.
-    change !== null && changeHtml(change, { suffix: "к прошлому месяцу" }),
+    // Beside the bar it would pass for the part that is paid. What was carried over has not fallen.
+    change !== null && html`<span>начислено</span> ${changeHtml(change, { suffix: "к прошлому месяцу" })}`,
   ];
   return [
     {

@@ -6,7 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
 import { unplannedText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { sumOf } from "../../../lib/domain/money";
+import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { blockHead, emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent } from "../../../lib/screen/rail-figures";
 import { fmtPct, roubles } from "../format";
@@ -103,7 +103,7 @@ function dirBlockCompare(shown: ComparedMonth): Html {
   if (!previous) return emptyBlock("Сравнение месяцев", "Прошлый месяц загружается…");
   const row = (label: string, amount: number, amountOf: (day: DirectorDay) => number): Row => {
     const change = changeOf(shown, amountOf);
-    const delta = change === null ? "—" : signed(change, `${change > 0 ? "+" : ""}${change}%`);
+    const delta = change === null ? "—" : signed(change, `${change > 0 ? "+" : ""}${formatNumber(change)}%`);
     return [label, html`${roubles(amount)} <small>${delta}</small>`];
   };
   const { kpis, totals } = summary;

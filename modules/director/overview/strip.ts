@@ -5,6 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { unplannedText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
+import { REFERRAL_PERCENT } from "../../../lib/domain/salary";
 import { changeHtml, meterHtml, type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { percent } from "../../../lib/screen/rail-figures";
@@ -113,7 +114,7 @@ export const DIRB_STRIP_BLOCKS = [
       icon: "wallet",
       tone: "good",
       amount: chistaya,
-      note: oborot > 0 ? `${percent(chistaya, oborot)}% от оборота` : "после расходов и ЗП",
+      note: oborot > 0 ? `${formatNumber(percent(chistaya, oborot))}% от оборота` : "после расходов и ЗП",
     }),
     OFF,
   ),
@@ -133,12 +134,13 @@ export const DIRB_STRIP_BLOCKS = [
   block("expense", "Общий расход", ({ totalExpense, oborot }) => ({
     icon: "layers",
     amount: totalExpense,
-    note: oborot > 0 ? `${percent(totalExpense, oborot)}% оборота` : "АД + Расход + Бонус + Агронабор + Дир",
+    note:
+      oborot > 0 ? `${formatNumber(percent(totalExpense, oborot))}% оборота` : "АД + Расход + Бонус + Агронабор + Дир",
   })),
   block(
     "referral",
     "Агрессивный набор",
-    (data) => ({ amount: data.referralBonus, note: "5% за приведённых на ПД" }),
+    (data) => ({ amount: data.referralBonus, note: `${REFERRAL_PERCENT} за приведённых на ПД` }),
     OFF,
   ),
   block("transfer", "Отправка", ({ transfer }) => ({

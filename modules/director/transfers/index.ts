@@ -23,7 +23,7 @@ export function createTransfersPanel(director: Director): Part {
   const { dirbShip } = findElements({ dirbShip: "element" });
   const sent = createSentSwitch(host, { readAgain, repaint: renderDirbShip });
   /** A day that is marked stays where it is, for its receipt or a second thought, until the hand leaves. */
-  const still = createStillList<string>(dirbShip, (key) => key, renderDirbShip, host.signal);
+  const still = createStillList<string>(dirbShip, (key) => key, renderDirbShip);
   /** The running month says nothing of what the last one owes. */
   const earlier = createRead(host, {
     url: () => withQuery(CLOSURE_PATH, { month: addMonthsIso(director.month(), -1) }),

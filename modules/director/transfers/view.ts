@@ -55,7 +55,7 @@ function dayHtml(view: TransfersView, city: CityTransfers, day: TransferDay): Ht
   const { date, transfer, receipts, review } = day;
   const weekday = WEEKDAYS_SHORT[weekdayIndex(date)]?.toLowerCase();
   const sum = classes("dirb-ship-sum amount", transfer === undefined ? "is-dim" : transfer < 0 && "is-neg");
-  return html`<li class="${classes("dirb-ship-day", receipts ? "is-done" : "is-wait", review && "needs-review")}" data-key="${date}">
+  return html`<li class="${classes("dirb-ship-day", receipts ? "is-done" : "is-wait", review && "needs-review")}" data-record data-key="${date}">
     <span><b>${Number(date.slice(8))}</b> <span>${MONTHS[Number(date.slice(5, 7)) - 1]}</span> <small>· <span>${weekday}</span></small></span>
     <span class="${sum}">${transfer === undefined ? "—" : globals.formatMoney(transfer, city.row.currencyCode)}</span>
     ${cellHtml(view, city, day)}

@@ -132,7 +132,7 @@ export function createMoving(drive: Drive, road: Road): Part {
       if (isFailed(last)) return last;
       if (last.kind !== "ignored") handed.set(document.id, last.kind === "queued" ? last.key : "");
     }
-    return last;
+    return last.kind === "queued" ? { ...last, keys: [...handed.values()] } : last;
   }
 
   const dialog: FormDialog<Subject> = createFormDialog<Subject, string>(host, elements.docsMoveDialog, {

@@ -106,8 +106,6 @@ export function createNotes(drive: Drive, road: Road): Part {
       else tellDone(host, outcome.key, note.id ? SAVED : CREATED);
       return drive.reload();
     },
-    /** Nothing else has a refused text, nor what was saved after it. */
-    guard: () => refused !== undefined && !isCanonicallyEqual(dialog.subject?.text, typed()),
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
@@ -121,8 +119,6 @@ export function createNotes(drive: Drive, road: Road): Part {
     dialog.adopt({ ...note, city: cityOfBaseline(baseline), _offlineCurrent: baseline });
     return dialog.isDirty() ? "Сохранённая версия подтверждена. Новые изменения остались в редакторе" : SAVED;
   }
-
-  const typed = (): Values => ({ title: name.value, body: body.value });
 
   function show(text: Values): void {
     name.value = text.title;

@@ -26,7 +26,7 @@ function waitingHtml(waiting: number): Html {
 function rowHtml({ id, name, mime }: ExpenseFileRecord, { expenseId, mayChange }: FilesView): Html {
   const remove = html`<button class="btn btn-quiet btn-icon" type="button" data-finb-file-del="${id}"
     title="Удалить файл" aria-label="Удалить файл">${icon("trash-2")}</button>`;
-  return html`<li class="expense-file" data-key="${id}" data-fid="${id}">
+  return html`<li class="expense-file" data-record data-key="${id}" data-fid="${id}">
     ${fileIcon(mime)}
     <a class="expense-file-name" href="${filesPath(expenseId, id)}" target="_blank" rel="noopener">${name ? typed(name) : "файл"}</a>
     ${mayChange && remove}

@@ -22,7 +22,7 @@ export const field = (name: string) => find(`#expenseForm [name=${name}]`);
 export function type(values: Record<string, string>): void {
   for (const [name, value] of Object.entries(values)) {
     field(name).value = value;
-    field(name).dispatchEvent(new Event("change", { bubbles: true }));
+    for (const event of ["input", "change"]) field(name).dispatchEvent(new Event(event, { bubbles: true }));
   }
 }
 

@@ -12,10 +12,13 @@ import { forecastOf, monthTotal, pendingOf, type RailView } from "./figures";
 
 const SHORTEST_BAR_PERCENT = 4;
 
+/** The other tiles follow the list to another month. The total and the forecast do not, and so say whose they are. */
+const runningMonth = ({ report, month }: RailView) => (!report || report.month === month ? [] : [monthLabelRu(month)]);
+
 function totalTile(view: RailView): Html {
   const { expense, ad, total, pending } = monthTotal(view);
   const left = pending ? [`ещё ждёт одобрения ${money(pending)}`] : [];
-  const note = dotted([`расход ${money(expense)}`, `реклама ${money(ad)}`, ...left]);
+  const note = dotted([...runningMonth(view), `расход ${money(expense)}`, `реклама ${money(ad)}`, ...left]);
   return tileHtml({ caption: "Итого за месяц", icon: "wallet", tone: "bad", size: "hero", figure: money(total), note });
 }
 
@@ -31,8 +34,10 @@ function shareTile({ report, month }: RailView): Html {
 
 function forecastTile(view: RailView): Html {
   const forecast = forecastOf(view);
-  const [figure, note] = forecast ? [money(forecast.total), `${money(forecast.perDay)} в день`] : ["—", "Нет данных"];
-  return tileHtml({ caption: "Прогноз на месяц", icon: "trending-up", figure, note });
+  const tile = { caption: "Прогноз на месяц", icon: "trending-up" };
+  if (!forecast) return tileHtml({ ...tile, figure: "—", note: "Нет данных" });
+  const note = dotted([...runningMonth(view), `${money(forecast.perDay)} в день`]);
+  return tileHtml({ ...tile, figure: money(forecast.total), note });
 }
 
 function pendingTile(view: RailView): Html {

@@ -59,7 +59,7 @@ export function comparisonHtml(
   const figures = photos.map((photo) => {
     const source = sourceOf(photo);
     const rating = photo.rating ? `★ ${photo.rating}` : "без оценки";
-    return html`<figure data-key="${photo.id}">
+    return html`<figure data-record data-key="${photo.id}">
       ${"url" in source ? html`<img src="${source.url}" alt="${photo.filename}" draggable="false">` : html`<p>${source.missing}</p>`}
       <figcaption><b>${typed(photo.filename)}</b> <span>${rating} · ${photoStatus(photo.status)[0]}</span></figcaption>
     </figure>`;

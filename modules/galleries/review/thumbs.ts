@@ -54,7 +54,7 @@ function thumbHtml(photo: ManagerGalleryPhoto, states: ThumbStates): Html {
   const willBeSelected = states.selectionAfter(photo);
   const toggle = (mark: Html, isOn: boolean, label: string, face: Html | string | false, extra = "") =>
     html`<button class="${classes("gm-toggle", extra)}" type="button" aria-pressed="${String(isOn)}" aria-label="${label}" title="${label}" ${mark}>${face}</button>`;
-  return html`<div class="${classes("gm-thumb", id === states.shownId && "is-active", selected && "is-selected")}" data-key="${id}">
+  return html`<div class="${classes("gm-thumb", id === states.shownId && "is-active", selected && "is-selected")}" data-record data-key="${id}">
     <button class="gm-thumb-open" type="button" aria-label="Открыть ${filename}" data-gm-thumb="${id}">
       ${
         "url" in source

@@ -34,7 +34,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
-  const mark = createMarks(host, "interview", heldWith);
+  const { mark, left } = createMarks(host, "interview", heldWith);
 
   const markStatus = (interview: InterviewRecord, status: InterviewStatus, write: Parameters<typeof mark>[3]) =>
     mark(interview, { status }, markedText(interview, status), write).sending;
@@ -82,12 +82,14 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   };
 
   const switchSms: Act = async (interview, button) => {
-    const outcome = await send(button, () => writes.switchInterviewSms(interview, !isSmsOn(interview)));
+    const write = async () => writes.switchInterviewSms((await left(interview.id)) ?? interview, !isSmsOn(interview));
+    const outcome = await send(button, write);
     reportWrite(host, outcome, undefined, SMS_SWITCH_QUEUED);
   };
 
   const sendSms: Act = async (interview, button) => {
-    const outcome = await send(button, () => writes.sendInterviewSms(interview));
+    const write = async () => writes.sendInterviewSms((await left(interview.id)) ?? interview);
+    const outcome = await send(button, write);
     const isNew = outcome.kind === "accepted" && outcome.reply.queued === true;
     reportWrite(host, outcome, isNew ? "SMS поставлено в очередь" : "SMS уже поставлено в очередь", SMS_SEND_QUEUED);
   };
@@ -102,7 +104,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const actions: Record<string, Act> = {
     "workflow-status": markAttendance,
     "workflow-first-exit": markFirstExit,
-    "workflow-reschedule": (interview) => editor.open(interview, { atDate: true }),
+    "workflow-reschedule": (interview) => editor.open(interview, { atDate: true, renewed: left(interview.id) }),
     "offline-contact": async (interview) => (await globals.hiringOffline?.())?.openHiringEdit("interview", interview),
     assign: ({ name, phone }) =>
       globals.openTaskDialogWith({ descr: `Собес: ${name || "—"}${phone && ` (${formatPhone(phone)})`}` }),
@@ -119,7 +121,8 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     click: {
       "interview-action": (code, button) => run(actions[code], button),
       "interview-status": (_, button) => run(setStatus, button),
-      "interview-edit": (_, button) => run((interview) => editor.open(interview), button),
+      "interview-edit": (_, button) =>
+        run((interview) => editor.open(interview, { renewed: left(interview.id) }), button),
       "hire-sms-toggle": (_, button) => run(switchSms, button),
       "hire-sms-send": (_, button) => run(sendSms, button),
     },

@@ -3,9 +3,10 @@ import type { LeadRecord } from "../../../contracts/hiring";
 import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
-import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dates";
+import { addDaysIso, cityDateIso, cityWallClockToMs, isCalendarDate } from "../../../lib/domain/dates";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { formatPhone } from "../../../lib/domain/phone";
+import { serverNow } from "../../../lib/net/server-clock";
 import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asRecord, asText } from "../../../lib/parse";
 import { answerTo } from "../../../lib/screen/answer";
@@ -33,6 +34,8 @@ import {
 interface BookingOptions {
   /** The lead that is being booked. */
   conversion?: LeadRecord;
+  /** That lead as one's own mark that is under way leaves it. */
+  renewed?: Promise<LeadRecord | undefined>;
   cityCode?: string;
   scheduledDate?: string;
   /** Gets the focus back when the dialog closes. */
@@ -92,7 +95,10 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
 
   function fill({ conversion: lead, cityCode, scheduledDate }: Opening): void {
     prepareHiringCitySelect(host, form, cityCode, Boolean(lead));
-    fillFields(form, { scheduledDate, time: USUAL_TIME });
+    const { timezone } = interviewCities(host).find(({ code }) => code === cityCode) ?? {};
+    // In the evening today's usual hour is over: a candidate would be invited to it.
+    const isOver = cityWallClockToMs(scheduledDate, USUAL_TIME, timezone) < serverNow();
+    fillFields(form, { scheduledDate, time: isOver ? "" : USUAL_TIME });
     fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(actingProfile()));
     for (const name of INHERITED) fieldOf(form, name).toggleAttribute("readonly", Boolean(lead));
     elements.interviewLeadNote.hidden = !lead;
@@ -120,8 +126,8 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     !asksForSms(fields) || hiring.catalog.held(city)?.smsCreateContract === 20;
 
   /** While there is a network the form stays until the answer, which may be that the candidate is booked already. */
-  function send(booking: Booking): Promise<Outcome> {
-    if (booking.lead) return writes.convertLead(booking.lead, booking.fields);
+  async function send(booking: Booking, { renewed }: Opening): Promise<Outcome> {
+    if (booking.lead) return writes.convertLead((await renewed) ?? booking.lead, booking.fields);
     if (!mayWait(booking)) return drafts.submit((key) => writes.createInterviewOnline(booking, key));
     return drafts.submit(async (key) => {
       const outcome = await writes.createInterview(booking, key);
@@ -151,7 +157,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     success: false,
     async present(_failure, opening) {
       const lead = opening.conversion && (await hiring.presentLead(opening.conversion));
-      return lead && lead !== "gone" ? { subject: { ...opening, conversion: lead } } : lead;
+      return lead && lead !== "gone" ? { subject: { ...opening, conversion: lead, renewed: undefined } } : lead;
     },
     isKept: drafts.areKept,
     done(outcome, { values: booking }) {

@@ -17,7 +17,7 @@ import { meetingText } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, InterviewEdit } from "../writes/fields";
-import { dropRefused, type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
+import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
 import { fillFields, fillSms, interviewFieldsHtml, readInterview, USUAL_TIME } from "./fields";
 
 declare global {
@@ -28,6 +28,8 @@ declare global {
 
 interface Opening {
   base: InterviewRecord;
+  /** As one's own mark that is under way leaves it. */
+  renewed?: Promise<InterviewRecord | undefined>;
   standing: string;
   /** Its text is back in the fields. */
   refused?: RefusedEdit;
@@ -78,14 +80,21 @@ export function createEditDialog(hiring: Hiring) {
 
   async function send({ edit, correction }: Changes, opening: Opening): Promise<Outcome> {
     let prefix = FAILURES.none;
-    const outcome = await writes.editInterview(opening.base, edit, {
-      correction,
-      advanced(base, step) {
-        prefix = FAILURES[step];
-        opening.base = base;
-        if (dialog.subject === opening) attribution.rebase(base);
+    const shown = opening.base;
+    const seen = (await opening.renewed) ?? shown;
+    const status = edit.status === shown.status ? seen.status : edit.status;
+    const outcome = await writes.editInterview(
+      seen,
+      { ...edit, status },
+      {
+        correction,
+        advanced(base, step) {
+          prefix = FAILURES[step];
+          Object.assign(opening, { base, renewed: undefined });
+          if (dialog.subject === opening) attribution.rebase(base);
+        },
       },
-    });
+    );
     await replaceRefused(opening.refused, outcome);
     return isFailed(outcome) ? { ...outcome, message: `${prefix}: ${outcome.message || "повтори попытку"}` } : outcome;
   }
@@ -97,11 +106,10 @@ export function createEditDialog(hiring: Hiring) {
     success: false,
     async present(_failure, opening) {
       const base = await hiring.presentInterview(opening.base);
-      return base && base !== "gone" ? { subject: { ...opening, base } } : base;
+      return base && base !== "gone" ? { subject: { ...opening, base, renewed: undefined } } : base;
     },
     keptAs: ({ base }) => base.id,
     done: (outcome, { values: { edit } }) => reportWrite(host, outcome, `Сохранено: ${meetingText(edit)}`),
-    settled: ({ refused }) => void dropRefused(refused),
     closed: attribution.end,
   });
 
@@ -112,6 +120,7 @@ export function createEditDialog(hiring: Hiring) {
     const texts = { name, phone, telegram, age, comment, status, scheduledDate, time };
     dialog.resume({
       ...refused.change,
+      key: refused.key,
       before: { ...opening, base: { ...opening.base, ...texts } },
       type() {
         for (const field of Object.keys(texts)) fieldOf(form, field).value = asText(refused.typed[field]);
@@ -120,10 +129,13 @@ export function createEditDialog(hiring: Hiring) {
     });
   }
 
-  function open(interview: InterviewRecord, { atDate = false } = {}): void {
+  function open(
+    interview: InterviewRecord,
+    { atDate = false, renewed }: Pick<Opening, "renewed"> & { atDate?: boolean } = {},
+  ): void {
     if (!canWriteIn(host, interview.cityCode)) host.toast(CITY_CLOSED, "error");
     else {
-      const opening = { base: interview, standing: standing() };
+      const opening = { base: interview, renewed, standing: standing() };
       if (!dialog.open(opening)) return;
       void resumeRefused(opening);
       if (atDate) fieldOf(form, "scheduledDate").focus();

@@ -2,7 +2,7 @@
 import type { RevealTarget } from "../../../contracts/screen";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
-import { watchMoves } from "../../../lib/dom/not-taken";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { paintText } from "../../../lib/dom/paint";
 import { patch, patchList } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
@@ -22,7 +22,7 @@ import { createBookingDialog } from "./create-dialog";
 import { createEditDialog } from "./edit-dialog";
 import type { ListView } from "./pieces";
 import { INTERVIEW_BLOCKS } from "./rail";
-import { SCOPES, type Scope, scopeOfDate, setsOf, upcomingOf } from "./sets";
+import { ivbCountdown, SCOPES, type Scope, scopeOfDate, setsOf, upcomingOf } from "./sets";
 import { classicTilesHtml, IVB_STRIP_BLOCKS, type StripData } from "./tiles";
 import "../../../lib/screen/look/editor.css";
 import "./interviews.css";
@@ -47,7 +47,6 @@ export function createInterviews(hiring: Hiring) {
   });
   const { interviewsPage: page } = elements;
   const search = bindListSearch(host, elements.interviewSearch, hiring.repaint);
-  const noteNextChanged = watchMoves(elements.ivbHero, host.signal);
   let shownNext: string | undefined;
   let scope: Scope = "today";
   const unfolded = new Set<string>();
@@ -95,13 +94,15 @@ export function createInterviews(hiring: Hiring) {
       matchesSearch(view.query, [name, phone, cityName]),
     );
     const visible = found.filter(sources.matches);
-    const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
+    // One without a time may still come.
+    const next = isBoard && upcomingOf(sets.all, view.today).find((each) => !(ivbCountdown(each, zone) < 0));
     paintFrame(isBoard);
     patch(elements.interviewSources, sources.html(hiring.interviews.data && found));
     patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
     patch(elements.ivbHero, next ? ivbHeroHtml(next, view, zone) : html``);
-    if (shownNext && next?.id !== shownNext) noteNextChanged();
-    shownNext = next?.id;
+    const nextId = next ? next.id : undefined;
+    if (shownNext && nextId !== shownNext) noteMoved(elements.ivbHero);
+    shownNext = nextId;
     patchList(elements.ivbList, isBoard ? boardItems(visible, view, unfolded) : []);
     patchList(elements.interviewList, isBoard ? [] : classicItems(visible, view));
     // One ink button to a view: a meeting that waits for its confirmation comes first.

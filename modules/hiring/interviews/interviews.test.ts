@@ -170,6 +170,13 @@ test("a press on the next meeting decides about no other that has just taken its
   await expect.poll(() => later.status, LONG).toBe("confirmed");
 });
 
+test("the next meeting is one that is still to come", async () => {
+  const { city, stored, reload } = await openBoard(DIRECT);
+  interviewsOf(city).push({ ...structuredClone(stored), id: "begun", time: "18:30" });
+  await reload();
+  expect(textOf("#ivbHero .iv-hero-when")).toContain("19:30");
+});
+
 test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the board", async (place) => {
   const { city, stored, row, toasts } = await openBoard(place);
   expect(textOf("#ivbHero .iv-hero-when")).toContain("19:30");
@@ -196,6 +203,19 @@ test.each([LEASED, DIRECT])("«Пришёл» that is put right at once ends as 
   expect(stored.status).toBe("no_show");
   await expect.poll(() => toasts).toEqual([`${stored.name}: «Не пришёл»`]);
 });
+
+test.each([LEASED, DIRECT])(
+  "in city %i a form opened during one's own mark saves over it, and keeps it",
+  async (place) => {
+    const { server, stored, row, toasts } = await openBoard(place);
+    server.switches.delay({ path: /^\/api\/interviews/ }, 300);
+    press(row, "Подтвердить");
+    press(row, "Изменить");
+    submit("#interviewEditForm", { name: "Зоя Ким" });
+    await expect.poll(() => toasts, LONG).toContainEqual(expect.stringContaining("Сохранено: Зоя Ким"));
+    expect(stored).toMatchObject({ name: "Зоя Ким", status: "confirmed" });
+  },
+);
 
 test("a second mark made before the list is read again stands on the first one's receipt", async () => {
   const { server, stored, row } = await openBoard(LEASED);

@@ -24,9 +24,7 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
   const leadWith = (id: string | undefined) => hiring.leads.data?.leads.find((lead) => lead.id === id);
   /** The lead whose select is open, as it was then: a read may bring a colleague's status before anything is chosen. */
   let opened: LeadRecord | undefined;
-  const mark = createMarks(host, "lead", leadWith);
-  /** By lead, whether the status chosen last was taken, until that is known. */
-  const underWay = new Map<string, Promise<boolean>>();
+  const { mark, left } = createMarks(host, "lead", leadWith);
 
   /** Asked before any request: the server's 403 would erase what this device has saved. */
   function mayWrite(): boolean {
@@ -44,10 +42,8 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
     const { sending, taken } = mark(lead, fields, markedText(lead, status), (card) =>
       writes.setLeadStatus(card, status, callbackAt),
     );
-    underWay.set(lead.id, taken);
     reportWrite(host, await sending, undefined, isLeased(lead) ? undefined : EDIT_QUEUED);
     if ((await taken) && opened?.id === lead.id) opened = leadWith(lead.id);
-    if (underWay.get(lead.id) === taken) underWay.delete(lead.id);
   }
 
   function noteOpened({ target }: Event): void {
@@ -68,18 +64,20 @@ export function bindLeadActions(hiring: Hiring, root: HTMLElement, openLeadDialo
 
   async function remove(lead: LeadRecord): Promise<void> {
     if (isHiringOnly(host.state.profile) || !mayWrite()) return;
+    const renewed = left(lead.id);
     if (!(await host.confirm(`Удалить лида «${nameOf(lead)}»?`))) return;
-    // What one has chosen oneself a moment ago is no colleague's change.
-    const seen = ((await underWay.get(lead.id)) && leadWith(lead.id)) || lead;
-    reportWrite(host, await writes.deleteLead(seen), `Лид удалён: ${nameOf(lead)}`);
+    reportWrite(host, await writes.deleteLead((await renewed) ?? lead), `Лид удалён: ${nameOf(lead)}`);
   }
 
   function handleLeadAction(action: string, { dataset }: HTMLElement): unknown {
     const lead = leadWith(dataset.leadId);
     if (!lead) return;
     if (action === "status") return sendLeadStatus(lead, leadStatusOf(dataset.leadStatus));
-    if (action === "convert") return globals.openInterviewDialog?.({ conversion: lead });
-    return action === "edit" ? openLeadDialog(lead) : remove(lead);
+    if (action === "delete") return remove(lead);
+    const renewed = left(lead.id);
+    return action === "edit"
+      ? openLeadDialog(lead, { renewed })
+      : globals.openInterviewDialog?.({ conversion: lead, renewed });
   }
 
   async function clearLeadsConfirm(): Promise<void> {

@@ -20,16 +20,19 @@ import { nameOf } from "../recruiting/candidate";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import { reportWrite } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
-import { dropRefused, type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
+import { type RefusedEdit, refusedEdit, replaceRefused } from "../writes/refused-edit";
+import { isLeased } from "../writes/roads";
 import "../../../lib/screen/look/editor.css";
 
 interface LeadDialogOptions {
   /** Of a new lead; the current city unless named. */
   cityCode?: string;
+  /** The lead as one's own mark that is under way leaves it. */
+  renewed?: Promise<LeadRecord | undefined>;
   returnFocus?: HTMLElement | null;
 }
 
-interface Opening {
+interface Opening extends Pick<LeadDialogOptions, "renewed"> {
   /** As it was when the dialog opened: a list that is read again never changes what an edit stands on. */
   lead: LeadRecord | undefined;
   city: string;
@@ -50,7 +53,7 @@ const TYPED = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
 const CONTEXT_CHANGED =
   "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
 const NEW_WAITS = "Лид сохранён на телефоне. Отправится автоматически при связи";
-/** Else a new lead goes through the device's queue. */
+/** Only without the device's queue does a new lead go straight to the server. */
 const NEW_SENT = "Лид сохранён на сервере. Оффлайн-хранилище недоступно";
 
 function readLeadFields(fields: Fields, phone: string): LeadFields {
@@ -125,11 +128,13 @@ export function createLeadDialog(hiring: Hiring) {
     if (!(await acceptsTwin(entry))) return void fieldOf(leadForm, "phone").focus();
     demandCurrent(opening, entry.city);
     if (!entry.lead) return drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
-    const outcome = await writes.editLead(entry.lead, entry.fields, {
+    // Only a leased card's edit names the status that one's own mark has changed.
+    const base = (isLeased(entry.lead) && (await opening.renewed)) || entry.lead;
+    const outcome = await writes.editLead(base, entry.fields, {
       correction: entry.correction,
-      advanced(base) {
-        opening.lead = base;
-        if (dialog.subject === opening) attribution.rebase(base);
+      advanced(lead) {
+        Object.assign(opening, { lead, renewed: undefined });
+        if (dialog.subject === opening) attribution.rebase(lead);
       },
     });
     await replaceRefused(opening.refused, outcome);
@@ -143,7 +148,7 @@ export function createLeadDialog(hiring: Hiring) {
     success: false,
     async present(_failure, opening) {
       const lead = opening.lead && (await hiring.presentLead(opening.lead));
-      return lead && lead !== "gone" ? { subject: { ...opening, lead } } : lead;
+      return lead && lead !== "gone" ? { subject: { ...opening, lead, renewed: undefined } } : lead;
     },
     isKept: drafts.areKept,
     keptAs: ({ lead }) => lead?.id,
@@ -154,7 +159,6 @@ export function createLeadDialog(hiring: Hiring) {
       if (!lead && kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
     },
-    settled: ({ refused }) => void dropRefused(refused),
     closed() {
       drafts.end();
       attribution.end();
@@ -169,6 +173,7 @@ export function createLeadDialog(hiring: Hiring) {
     const { name, phone, telegram, comment, chatUrl } = parseLead(refused.before);
     dialog.resume({
       ...refused.change,
+      key: refused.key,
       before: { ...opening, lead: { ...lead, name, phone, telegram, comment, chatUrl } },
       type() {
         for (const field of TYPED) fieldOf(leadForm, field).value = asText(refused.typed[field]);
@@ -184,7 +189,8 @@ export function createLeadDialog(hiring: Hiring) {
       host.toast(CITY_CLOSED, "error");
       return false;
     }
-    const opening = { lead: lead ?? undefined, city, shellCity, actor: actingProfile()?.id };
+    const { renewed } = options;
+    const opening = { lead: lead ?? undefined, renewed, city, shellCity, actor: actingProfile()?.id };
     if (!dialog.open(opening)) return false;
     if (lead) void resumeRefused(opening, lead);
     returnFocus = options.returnFocus;

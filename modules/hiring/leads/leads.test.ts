@@ -108,6 +108,25 @@ test.each(CITIES)("so it does when the press is corrected before its refusal has
   await expect.poll(() => at(selectOf(lead.id))?.value).toBe("callback");
 });
 
+test.each(CITIES)(
+  "a form opened during one's own mark leaves the phone that a colleague has corrected, in %s",
+  async (city) => {
+    const { server, lead, stored } = await openWithNewLead(city);
+    const { id, name, phone, telegram, comment, chatUrl } = lead;
+    const [expectedContacts, corrected] = [{ name, phone, telegram, comment }, "+79001112233"];
+    const edit = { id, city, name, telegram, comment, chatUrl, expectedChatUrl: chatUrl, expectedContacts };
+    expect((await server.api("regional").post("/api/leads", { ...edit, phone: corrected })).status).toBe(200);
+    server.switches.delay({ path: /^\/api\/leads/ }, 200);
+    enter(selectOf(id), "no_answer");
+    act(id, "edit");
+    await expect.poll(() => at("#leadDialog[open] [name=phone]")?.value).toBe(phone);
+    type({ comment: "Перезвонить вечером" });
+    click("#leadForm [type=submit]");
+    await expect.poll(() => textOf("#leadForm"), SLOW).toMatch(/Изменено: |уже изменена/);
+    expect((await stored())?.phone).toBe(corrected);
+  },
+);
+
 test.each(CITIES)("who corrects their own choice at once is told of no colleague, in %s", async (city) => {
   const { server, toasts, lead, stored } = await openWithNewLead(city);
   const choose = (status: string) => enter(selectOf(lead.id), status);
@@ -204,6 +223,7 @@ test("a lead that is booked for today becomes «Записан» and counts amon
   const [lead] = await storedLeads(server);
   act(lead?.id, "convert");
   await expect.poll(() => at("#interviewDialog[open] [name=name]")?.value).toBe(lead?.name);
+  expect(at("#interviewForm [name=time]")?.value, "the usual hour is over by the evening").toBe("");
   enter("#interviewForm [name=scheduledDate]", "2026-07-16");
   enter("#interviewForm [name=time]", "21:00");
   click("#interviewForm [type=submit]");
@@ -281,6 +301,19 @@ test("a recruiter neither deletes nor changes the rules", async () => {
   await expect.poll(() => all("#hiringRules :disabled").length).toBe(9);
   const rule = { city: "severogorsk", stage: "new", days: 1, enabled: true };
   expect((await server.api("recruiter").post("/api/hiring/rules", rule)).status).toBe(403);
+});
+
+test("a lead is booked at the first press right behind its new status", async () => {
+  const { server } = await mountScreen("leads", "manager");
+  const lead = (await storedLeads(server)).find(({ status }) => status === "new") ?? expect.unreachable();
+  server.switches.delay({ method: "PATCH", path: /^\/api\/leads/ }, 300);
+  enter(selectOf(lead.id), "no_answer");
+  act(lead.id, "convert");
+  await expect.poll(() => at("#interviewDialog[open] [name=name]")?.value).toBe(lead.name);
+  enter("#interviewForm [name=time]", "21:00");
+  click("#interviewForm [type=submit]");
+  await expect.poll(() => at("#interviewDialog[open]"), SLOW).toBeNull();
+  expect((await storedLeads(server)).find(({ id }) => id === lead.id)?.status).toBe("scheduled");
 });
 
 test("a lead that a colleague has changed meanwhile is booked at the second press, for the time that was chosen", async () => {

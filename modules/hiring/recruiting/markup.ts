@@ -119,7 +119,7 @@ function citiesHtml(workspace: Workspace | undefined, query: string): Html {
 /** The next step stands in sight, and the rest under «Ещё». */
 function actionsHtml(record: Candidate, zone: string): Html {
   const { kind, card } = record;
-  const marks = { "data-record": keyOf(record), "data-rco-action": "open" };
+  const marks = { "data-candidate": keyOf(record), "data-rco-action": "open" };
   if (kind === "lead") return buttonHtml({ label: "К лидам", isSmall: true, marks });
   const open = { label: "К собеседованиям", icon: "arrow-up-right", marks };
   if (card.status === "cancelled") return buttonHtml({ ...open, icon: undefined, isSmall: true });

@@ -2,7 +2,7 @@
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
-import { watchMoves } from "../../../lib/dom/not-taken";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
@@ -117,7 +117,8 @@ export function createRecruiting(hiring: Hiring): Part {
     elements.recruitingControls.disabled = false;
     if (!row && document.activeElement === document.body) control.focus({ preventScroll: true });
     render();
-    noteMove();
+    // «Пришёл» comes where «Подтвердить» was pressed.
+    noteMoved(elements.recruitingContent);
   }
 
   async function enterCityOf({ card }: Candidate): Promise<boolean> {
@@ -142,7 +143,7 @@ export function createRecruiting(hiring: Hiring): Part {
   function act(action: string, control: HTMLElement): unknown {
     const { dataset } = control;
     if (action === "refresh") return locked(control, () => read.reload());
-    const record = read.data?.records.find((each) => keyOf(each) === dataset.record);
+    const record = read.data?.records.find((each) => keyOf(each) === dataset.candidate);
     if (record) return locked(control, () => (action === "mark" ? mark(record, dataset.status) : openInList(record)));
     const city = read.data?.cities.find(({ code }) => code === dataset.city);
     if (!city) return undefined;
@@ -168,8 +169,6 @@ export function createRecruiting(hiring: Hiring): Part {
     input: { "recruiting-search": (query, { value }) => show({ [query]: value }) },
   });
   bindFoldMenus(elements.recruitingContent, host.signal);
-  // «Пришёл» comes where «Подтвердить» was pressed.
-  const noteMove = watchMoves(elements.recruitingContent, host.signal);
   const close = () => clearInterval(clock);
   host.signal.addEventListener("abort", close);
 

@@ -34,10 +34,18 @@ export function createMarks<Card extends HiringCard>(
   let unsent = 0;
   askBeforeUnload(host, () => unsent > 0);
 
+  /**
+   * The card as one's own mark that is under way leaves it; nothing where there is none, or it was refused. Whoever begins
+   * something else about the card asks at once, and stands on that: one's own change is no colleague's.
+   */
+  async function left(id: string): Promise<Card | undefined> {
+    return (await underWay.get(id)?.taken) ? held(id) : undefined;
+  }
+
   /** `done` is the message for a mark that was saved. Of several marks on one card only the newest shows it. */
-  return function mark(seen: Card, fields: object, done: string, write: (card: Card) => Promise<Outcome>): Mark {
+  function mark(seen: Card, fields: object, done: string, write: (card: Card) => Promise<Outcome>): Mark {
     const { id } = seen;
-    const before = underWay.get(id);
+    const [before, earlier] = [underWay.get(id), left(id)];
     let isNoted = false;
 
     async function send(): Promise<Outcome> {
@@ -48,7 +56,7 @@ export function createMarks<Card extends HiringCard>(
       const key = await offline?.noteNextMark(entity, id, { ...fields }).catch(() => undefined);
       isNoted = key !== undefined;
       if (key) return { kind: "queued", key };
-      return write(((await before?.taken) && held(id)) || seen);
+      return write((await earlier) ?? seen);
     }
 
     async function end(): Promise<boolean> {
@@ -69,5 +77,7 @@ export function createMarks<Card extends HiringCard>(
       if (isTaken && "key" in outcome) tellDone(host, outcome.key, done);
     });
     return own;
-  };
+  }
+
+  return { mark, left };
 }

@@ -4,6 +4,7 @@ import type { HiringCard, HiringEntity } from "../../../contracts/hiring";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isHiringMark } from "../../../lib/domain/hiring-fields";
 import { asRecord, asText } from "../../../lib/parse";
+import { writeKeyOf } from "../../../lib/screen/follow";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import { pathOf } from "./roads";
@@ -12,6 +13,8 @@ export interface RefusedEdit {
   /** Who was faster. */
   change: Change;
   entry: OutboxEntry;
+  /** None where a corrected source is not among the fields that come back: that edit stays to be read. */
+  key?: string;
   /** The card that it stood on, and what was typed over that, by the names of the form's fields. */
   before: Record<string, unknown>;
   typed: Record<string, unknown>;
@@ -28,16 +31,12 @@ export async function refusedEdit(entity: HiringEntity, card: HiringCard): Promi
   return {
     change: changeIn(asRecord(entry.conflict)),
     entry,
+    key: entry.body.sourceCode === undefined ? writeKeyOf(entry.body) : undefined,
     before: { ...before, scheduledDate, time },
     typed: entry.body,
   };
 }
 
-/** A corrected source is not among the fields that came back, so that edit stays to be read. */
-export async function dropRefused(edit: RefusedEdit | undefined): Promise<void> {
-  if (edit && edit.typed.sourceCode === undefined) await globalThis.TarkelPWA?.discardRejected(edit.entry);
-}
-
 export async function replaceRefused(edit: RefusedEdit | undefined, { kind }: Outcome): Promise<void> {
-  if (kind === "accepted" || kind === "queued") await dropRefused(edit);
+  if (edit?.key && (kind === "accepted" || kind === "queued")) await globalThis.TarkelPWA?.discardRejected(edit.entry);
 }

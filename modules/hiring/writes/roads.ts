@@ -22,7 +22,7 @@ type Body = Record<string, unknown>;
 
 export const pathOf = (entity: HiringEntity, { id }: HiringCard) => `/api/${entity}s/${encodeURIComponent(id)}`;
 
-/** Such a card never falls back to a direct write, not even when its lease has run out. */
+/** A leased card never falls back to a direct write, not even when its lease has run out. */
 export function isLeased(card: HiringCard): boolean {
   return Boolean(card._offlineCommandOperations && card.offlineCommandState);
 }

@@ -89,7 +89,7 @@ function safeCardHtml(event: ShownEvent, cities: Cities, decisions: Decisions): 
     return cardHtml(event, cities, decisions);
   } catch (error) {
     console.error("audit-card-render", event.id, error);
-    return html`<article class="card change-card" data-key="${event.id}">
+    return html`<article class="card change-card" data-record data-key="${event.id}">
       <header><span class="timeline-node">${icon("info")}</span><h3>${actionLabel(event.action)}</h3>${chipHtml("Старый журнал")}</header>
       <p class="note">Полного снимка было/стало нет, показываю сохранённые поля.</p>
     </article>`;

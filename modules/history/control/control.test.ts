@@ -66,9 +66,8 @@ test("what is changed a week later shows in the strip of its own day", async () 
   await owner.post("/api/work-day/reopen", { ...day, reason: "Лишний чек" });
   const seen = { expected_amount_minor: (check?.amount ?? 0) * 100, reason: "Пробит дважды" };
   expect((await owner.send("DELETE", `/api/checks/${check?.id}`, seen)).body).toMatchObject({ ok: true });
-  const { host, reload } = await mountScreen("today", "owner", { server });
-  host.state.date = day.date;
-  await reload();
+  await mountScreen("today", "owner", { server });
+  await globals.openBusinessDate(day.date);
   await expect.poll(strip).toContain("2 изменения");
 });
 
@@ -120,7 +119,8 @@ test("undoing a merged change asks once and brings back the first sum, though a 
   await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
   find("dialog[open] [data-dialog-cancel]").click();
   await expect.poll(takings).toBe(11_400);
-  await expect.poll(() => toasts).toContain("Изменение отменено, запись добавлена в журнал");
+  // It is not called done while one of its saves still waits.
+  await expect.poll(() => toasts[0]).toBe("Отмена сохранена на устройстве · ожидает подтверждения сервера");
   expect((await events()).filter(({ detail }) => detail.undoes)).toHaveLength(3);
 });
 

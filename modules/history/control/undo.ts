@@ -1,6 +1,7 @@
 // Takes a change back, and with a merged one all the saves that it stands for.
 import type { Host } from "../../../contracts/host";
 import type { ShownEvent } from "../../../lib/domain/audit/merge";
+import { readByPhotographer } from "../../../lib/screen/check-correction";
 import { tellEnding } from "../../../lib/screen/ending";
 import { equalExpenseText } from "../../../lib/screen/equal-record";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
@@ -19,15 +20,17 @@ export function createUndo(host: Host, writes: EventWrites) {
       ? ["Отменить это изменение?", equalExpenseText(latest), "После отмены их будет два."].join(" ")
       : "Отменить это изменение? Будет создана отдельная запись аудита.";
     if (!(await host.confirm(question, { okLabel: "Отменить изменение", cancelLabel: "Не отменять" }))) return false;
+    const { checkId, employeeName = "" } = saves.at(-1)?.target ?? {};
     // Nobody has to say why, so dismissing this question goes on.
     const words = await host.prompt({
       title: "Причина отмены",
       label: "Причина отмены (необязательно):",
+      placeholder: checkId ? readByPhotographer(employeeName) : "",
       okText: "Продолжить",
       cancelText: "Без причины",
     });
     const reason = words?.trim() ?? "";
-    let queuedKey = "";
+    const queued: string[] = [];
     // Newest first: each save is only undone while its own values still stand.
     for (const { id, action, entity, _offlineCurrent } of saves.toReversed()) {
       const body = { auditId: id, reason, beside: twins.map((twin) => twin.id) };
@@ -44,14 +47,13 @@ export function createUndo(host: Host, writes: EventWrites) {
       });
       if (outcome.kind === "ignored") return false;
       if (isFailed(outcome)) throw new Error(outcome.message);
-      if (outcome.kind === "queued") queuedKey = outcome.key;
+      if (outcome.kind === "queued") queued.push(outcome.key);
       else keys.release(slot, key);
     }
-    if (!queuedKey) host.toast("Изменение отменено, запись добавлена в журнал", "info");
-    else {
-      const waits = "Отмена сохранена на устройстве · ожидает подтверждения сервера";
-      void tellEnding(host, queuedKey, { waits });
-    }
-    return !queuedKey;
+    const done = "Изменение отменено, запись добавлена в журнал";
+    const waits = "Отмена сохранена на устройстве · ожидает подтверждения сервера";
+    if (queued.length) void tellEnding(host, queued, { done, waits });
+    else host.toast(done, "info");
+    return queued.length === 0;
   };
 }

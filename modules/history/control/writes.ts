@@ -3,7 +3,6 @@ import type { AuditEvent, ReviewBaseline } from "../../../contracts/history";
 import type { Host } from "../../../contracts/host";
 import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand } from "../../../lib/screen/command";
-import { tellDone } from "../../../lib/screen/ending";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
 import type { Outcome } from "../../../lib/screen/outcome";
 
@@ -18,10 +17,6 @@ interface EventWrite {
   title: string;
 }
 
-const DONE = {
-  "audit.review.resolve": "Разбор закрыт",
-  "audit.undo": "Изменение отменено, запись добавлена в журнал",
-};
 const PATHS = { "audit.review.resolve": "/api/audit-review/resolve", "audit.undo": "/api/audit/undo" };
 
 interface Ears {
@@ -36,17 +31,14 @@ const entityKeyOf = (id: AuditEvent["id"]) => `audit-event:${id}`;
 export function createEventWrites(host: Host, { settled, changed }: Ears) {
   const command = createCommand(host, { failure: "Не удалось сохранить решение" });
   /** By key, what was sent from this page: another tab tells its own person. */
-  const sentHere = new Map<string, EventWrite["operation"]>();
+  const sentHere = new Set<string>();
   let followed: FollowedWrite[] = [];
 
   followWrites(host, { operation: "audit" }, (writes) => {
     followed = writes;
-    const news = writes.filter(({ isNews, key }) => isNews && sentHere.has(key) && !isAwaited(key));
-    const refused = news.find(({ state }) => state === "refused");
-    const key = news.findLast(isJustConfirmed)?.key ?? "";
-    const done = sentHere.get(key);
+    const isTold = ({ isNews, key }: FollowedWrite) => isNews && sentHere.has(key) && !isAwaited(key);
+    const refused = writes.find((write) => write.state === "refused" && isTold(write));
     if (refused?.state === "refused") host.toast(refused.message, "error");
-    else if (done) tellDone(host, key, DONE[done]);
     if (writes.some(isJustConfirmed)) settled();
     changed();
   });
@@ -61,7 +53,7 @@ export function createEventWrites(host: Host, { settled, changed }: Ears) {
       // The new one takes its place: behind it nothing more could be sent about this change.
       const before = standing(id);
       if (before?.state === "refused") await globalThis.TarkelPWA?.discardRejected(before.entry);
-      sentHere.set(key, operation);
+      sentHere.add(key);
       return command.send({
         path: PATHS[operation],
         body,

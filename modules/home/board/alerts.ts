@@ -29,6 +29,7 @@ function datesLabel(alert: MyDayAlert): string {
 
 function dayMarks(alert: MyDayAlert): Html {
   return marksHtml({
+    "data-record": true,
     "data-key": alert.city,
     "data-homeb-today-city": alert.city,
     "data-homeb-date": unclosedDates(alert)[0],

@@ -192,6 +192,18 @@ test("a saved answer is shown but is not fresh, and one of another day is refuse
   expect(missing.map(({ textContent }) => textContent)).toEqual(["Данные дня пока недоступны"]);
 });
 
+test.for([
+  ["manager", "Кто был на смене"],
+  ["regional", "Кто на смене сегодня"],
+] as const)("once a city's day is closed, its people are not said to be at work: %s", async ([login, then]) => {
+  const { server, reload } = await mountScreen("home", login);
+  const title = () => textOf("#homebOnShift h3");
+  expect(title()).toBe("Кто на смене сейчас");
+  await server.api("manager").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await reload();
+  await expect.poll(title).toBe(then);
+});
+
 test("the limit is kept on the device, and the click that closes its menu still reaches its city", async () => {
   const { server } = await mountScreen("home", "owner");
   find("[data-homeb-best-menu]").click();

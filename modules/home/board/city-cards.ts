@@ -47,7 +47,7 @@ function dayStateHtml({ dayClosed, dayExists }: HomeDashboardCity): Html | false
 export function cityCardHtml(view: BoardView, city: HomeDashboardCity, pace: Html | undefined): Html {
   const { city: code, title, revenue, plan, percentToPlan, status, currencyCode } = city;
   const isQuiet = revenue <= 0;
-  return html`<button class="card homeb-card ${isQuiet ? "is-quiet" : CARD_TONES[status ?? "ontrack"]}" type="button" data-key="${code}" data-homeb-city="${code}">
+  return html`<button class="card homeb-card ${isQuiet ? "is-quiet" : CARD_TONES[status ?? "ontrack"]}" type="button" data-record data-key="${code}" data-homeb-city="${code}">
     <span class="homeb-card-top">${cityDot(code)}<b>${title}</b>${!isQuiet && plan > 0 && html`<b class="homeb-card-percent">${percentToPlan}%</b>`}</span>
     <strong class="figure">${view.money(revenue, currencyCode)}</strong>
     <span class="note">${subLine(view, city)}</span>

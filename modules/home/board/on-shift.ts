@@ -12,6 +12,8 @@ import { teamAvatarHtml } from "../format";
 import { HOMEB_ONSHIFT_LIMITS } from "./on-shift-limit";
 import { type BoardView, byCurrency, placeHtml, sectionHtml, waitingHtml } from "./view";
 
+const OVER = "Кто был на смене";
+
 interface OnShiftChoices {
   limit: number;
   /** The limit, less what has no room. */
@@ -55,7 +57,7 @@ function levelBadgeHtml(code: string): Html | undefined {
 function rowHtml(view: BoardView, { person, place, award }: Standing, slots: MemeSlots | undefined): Html {
   const { employee, employee_id, city, revenue, currencyCode, exits, levelCode } = person;
   const name = compactPersonName(employee);
-  return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}">
+  return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-record data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}">
     ${placeHtml(place)}${teamAvatarHtml(person)}
     <span class="homeb-text"><b data-i18n-skip>${name}</b><span class="note">${view.cityTitle(city)}</span></span>
     ${award && slots && leaderboardMemes.previewHtml({ period: "day", kind: award, slots, title: memeTitle(award, name) })}
@@ -75,9 +77,18 @@ function limitControlHtml({ limit, isMenuOpen }: OnShiftChoices): Html {
   </div>`;
 }
 
+/** Nobody is at work any more once their day is closed. In the east that is hours earlier. */
+function titleOf({ dayKind, dashboard }: BoardView): string {
+  const worked = dashboard?.cities.filter(({ exits }) => exits > 0) ?? [];
+  const closed = worked.filter(({ dayClosed }) => dayClosed);
+  if (dayKind === "other" || (closed.length > 0 && closed.length === worked.length)) return OVER;
+  return closed.length > 0 ? "Кто на смене сегодня" : "Кто на смене сейчас";
+}
+
 export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html | undefined {
-  const isOver = view.dayKind === "other";
-  const title = html`${icon("user-check")}${isOver ? "Кто был на смене" : "Кто на смене сейчас"}`;
+  const name = titleOf(view);
+  const isOver = name === OVER;
+  const title = html`${icon("user-check")}${name}`;
   const team = view.myDay?.team;
   if (!team) return view.loading.myDay ? sectionHtml(title, waitingHtml("Загружаю выходы…")) : undefined;
 

@@ -22,7 +22,7 @@ function rowsHtml({ money }: BoardView, race: readonly HomeDashboardCity[], isYe
   const best = race[0]?.revenue ?? 1;
   return race.map(({ city, title, revenue, currencyCode, percentToPlan, status }, index) => {
     const value = Math.max(LEAST_BAR_PERCENT, Math.round((revenue / best) * 100));
-    return html`<button class="homeb-row homeb-race-row" type="button" data-key="${city}" data-homeb-city="${city}">
+    return html`<button class="homeb-row homeb-race-row" type="button" data-record data-key="${city}" data-homeb-city="${city}">
       ${placeHtml(index + 1)}
       <span class="homeb-race-name"><b>${title}</b>${!isYesterday && percentToPlan !== 0 && html`<span class="note">${percentToPlan}% плана</span>`}</span>
       <b class="amount">${money(revenue, currencyCode)}</b>

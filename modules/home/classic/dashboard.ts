@@ -109,7 +109,7 @@ function dashboardCityCard(row: HomeDashboardCity, date: string): Html {
   const { city, status, plan, percentToPlan, netToday, pendingApprovals, newLeads, currencyCode } = row;
   const verdict = status && CITY_STATUS[status];
   const isLive = isCollecting(row);
-  return html`<button class="${classes("card home-city", status && `status-${status}`, !isLive && "is-silent")}" type="button" data-key="${city}" data-city-go="${city}">
+  return html`<button class="${classes("card home-city", status && `status-${status}`, !isLive && "is-silent")}" type="button" data-record data-key="${city}" data-city-go="${city}">
     <span class="home-city-head">${cityDot(city)}<b>${row.title || city}</b></span>
     <span class="home-chips">${isLive ? chipHtml("собирает", "muted", "radio") : chipHtml("молчит", "muted", "moon")}${verdict && chipHtml(verdict.label, verdict.tone, verdict.icon)}</span>
     <strong class="figure">${money(row.revenue, currencyCode)}</strong>

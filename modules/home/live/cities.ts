@@ -43,7 +43,7 @@ export function cityTileHtml(city: LiveBoardCity, isActive: boolean): Html {
   const { key, analysis, last_check: last } = city;
   const levels = LEVEL_COUNTS.map(([letter, level]) => `${letter} ${tnInt(city.statuses?.[level])}`).join(" · ");
   const lastCheck = last?.amount ? [tnMoney(last.amount), liveAgo(last.minutes_ago)].filter(Boolean).join(" · ") : "—";
-  return html`<button class="${classes("card tn-city", isActive && "is-active")}" type="button" data-key="${key}" data-tn-city="${key}" aria-pressed="${String(isActive)}">
+  return html`<button class="${classes("card tn-city", isActive && "is-active")}" type="button" data-record data-key="${key}" data-tn-city="${key}" aria-pressed="${String(isActive)}">
     <span class="tn-city-head">${cityDot(key)}<b>${city.title}</b><span class="note">${city.local_time}</span></span>
     <span class="tn-city-sum"><strong class="figure">${tnMoney(city.fact)}</strong>${chipHtml(`${tnInt(city.exits)} вых`)}</span>
     <span class="note" data-i18n-skip>${levels}</span>

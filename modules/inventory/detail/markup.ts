@@ -7,11 +7,12 @@ import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { type Button, buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
+import { pluralize } from "../../../lib/text";
 import type { Inventory, StockRow } from "../context";
 import { handoverHtml } from "../equipment/cards";
 import { kindLabel, standingOf } from "../equipment/units";
 import { priceProvenance, priceText } from "../price";
-import { type CardFacts, serialUnitHtml, standingHtml, statusSelectHtml } from "../stock/cards";
+import { bodiesText, type CardFacts, serialUnitHtml, standingHtml, statusSelectHtml } from "../stock/cards";
 import { needsBundleSplit } from "../stock/figures";
 import "./detail.css";
 
@@ -24,14 +25,35 @@ function cameraHtml({ serial, name, qty, category, isBusy }: StockRow): Html {
   if (needsBundleSplit({ name, category })) {
     if (qty <= 1) return split("split-bundle", "Отделить объектив от корпуса");
     return html`<p class="tone-warn"><b>Состав нужно уточнить</b></p>
-      <p class="note">В карточке ${qty} комплекта. Сначала укажи, какой объектив относится к каждому корпусу.</p>`;
+      <p class="note">В карточке ${qty} ${pluralize(qty, "комплект", "комплекта", "комплектов")}. Сначала укажи, какой объектив относится к каждому корпусу.</p>`;
   }
-  if (qty > 1) return split("split", `Разбить на ${qty} корпусов`);
+  if (qty > 1) return split("split", `Разбить на ${qty} ${pluralize(qty, "корпус", "корпуса", "корпусов")}`);
   return html`<label class="field"><span class="field-label">Серийный номер</span>
     <input class="input" data-inv-serial value="${serial}" maxlength="80" autocomplete="off" placeholder="Серийный номер"${isBusy && html` disabled`}></label>`;
 }
 
-export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): Html {
+/** Who holds a camera stands on a card of its own, which is found by its serial: without one it could be issued again and again. */
+function holderHtml({ equipment, mayWrite, mayAdd }: Inventory, row: StockRow, isSmall = false): Html | false {
+  const { serial, status, category, isBusy } = row;
+  if (category !== "camera" || !mayWrite() || !equipment.data) return false;
+  const unit = equipment.data.items.find((each) => serial !== "" && each.serial === serial);
+  if (unit) {
+    const { id, holder_name: holder } = unit;
+    return html`<div class="toolbar" data-inb-id="${id}">${holder && html`<p><span>На руках:</span> ${typed(holder)}</p>`}${handoverHtml(unit, false, { isSmall })}</div>`;
+  }
+  if (!mayAdd() || !["working", "reserve"].includes(status)) return false;
+  if (!serial) return html`<p class="note">Чтобы выдать, нужен серийный номер</p>`;
+  const marks = {
+    "data-inv-action": "issue",
+    "data-requires-write": true,
+    title: "Выдать фотографу",
+    disabled: isBusy,
+  };
+  return buttonHtml({ label: "Выдать", isSmall, marks });
+}
+
+export function stockDetailHtml(inventory: Inventory, row: StockRow): Html {
+  const { host, mayWrite } = inventory;
   const { id, category, qty, price, serial, comment, isBusy, isLeaving } = row;
   const action = (name: string, label: string, kind?: Button["kind"], disabled = isBusy) =>
     buttonHtml({ label, kind, marks: { "data-inv-action": name, "data-requires-write": true, disabled } });
@@ -51,6 +73,7 @@ export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): H
     ${category === "camera" && isEditable && cameraHtml(row)}
     <label class="field"><span class="field-label">Состояние</span>${statusSelectHtml(row, isBusy || !isEditable)}</label>
     <div class="inv-detail-tools">
+      ${holderHtml(inventory, row)}
       ${buttonHtml({ label: "Фото", icon: "paperclip", marks: { "data-inb-files": id } })}
       ${mayGiveTasks(host.state) && action("assign", "Поручить", undefined, false)}${isEditable && action("move", "Переместить")}
     </div>
@@ -60,8 +83,8 @@ export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): H
 
 export function groupDetailHtml(facts: CardFacts, rows: readonly StockRow[]): Html {
   const move = { label: "Переместить группу", icon: "arrow-right-left", marks: { "data-inv-group-move": true } };
-  return html`<div class="inv-card-foot"><b>${rows.length} <span>корпусов</span></b>${facts.inventory.mayWrite() && buttonHtml(move)}</div>
-    <div>${rows.map((row) => serialUnitHtml(facts, row))}</div>`;
+  return html`<div class="inv-card-foot"><b>${bodiesText(rows.length)}</b>${facts.inventory.mayWrite() && buttonHtml(move)}</div>
+    <div>${rows.map((row) => serialUnitHtml(facts, row, holderHtml(facts.inventory, row, true)))}</div>`;
 }
 
 export function unitDetailHtml({ host, mayWrite }: Inventory, unit: InventoryUnit, isBusy: boolean): Html {

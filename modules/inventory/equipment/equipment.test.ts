@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { EquipmentReply } from "../../../contracts/inventory";
 import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "../inventory.fixture";
 
@@ -51,6 +52,51 @@ test("a unit is issued, cannot be written off while somebody holds it, comes bac
   await explain("Списать");
   await expect.poll(() => at(card(id))).toBe(null);
   expect([await now(), at("#invAssetDetailDialog[open]")]).toEqual([undefined, null]);
+});
+
+test("a camera is issued from the stock by a form that knows it, and its card then says who has it", async () => {
+  const { server, toasts } = await mountScreen("inventory", "manager");
+  const camera = await stockOf(server).only("Canon 650D");
+  showCatalog();
+  click(`[data-inv-detail="stock:${camera.id}"]`);
+  click("#invAssetDetailDialog [data-inv-action=issue]");
+  type("#equipmentForm", {});
+  await expect
+    .poll(() => at<HTMLSelectElement>("#equipIssueDialog[open] #equipIssueEmployee")?.options.length ?? 0)
+    .toBeGreaterThan(2);
+  const person = at<HTMLSelectElement>("#equipIssueEmployee")?.options[1];
+  type("#equipIssueForm", { employee_id: person?.value ?? "" });
+  await expect.poll(() => toasts.join()).toContain("Техника выдана");
+  await expect.poll(() => textOf("#invAssetDetailBody")).toContain(`На руках: ${person?.text}`);
+  const { items } = (await server.api("manager").get<EquipmentReply>("/api/equipment?city=severogorsk")).body;
+  expect(items.filter(({ serial }) => serial === camera.serial)).toMatchObject([
+    { name: camera.name, cost: camera.price, status: "issued", holder_name: person?.text },
+  ]);
+});
+
+test.for([
+  ["Canon 1100D", "Чтобы выдать, нужен серийный номер"],
+  ["Sony A65", "Такой серийник уже есть в этом городе"],
+])("%s: a camera that nobody could find again by its serial is not issued", async ([name, reason]) => {
+  await mountScreen("inventory", "manager");
+  showCatalog();
+  click(`article:has([title="${name}"]) .inv-card-foot .btn`);
+  expect(textOf("#invAssetDetailBody")).toContain(reason);
+  expect(at("#invAssetDetailBody [data-inv-action=issue]")).toBeNull();
+});
+
+test("while nobody knows who holds what, no camera is issued from the stock", async () => {
+  const server = startInProcess();
+  const units = server.switches.hold({ path: /^\/api\/equipment/ });
+  await mountScreen("inventory", "manager", { server, settled: false });
+  await expect.poll(() => at("[data-inv-mode=catalog]")).not.toBeNull();
+  showCatalog();
+  const issue = "#invAssetDetailBody [data-inv-action=issue]";
+  await expect.poll(() => at('article:has([title="Canon 650D"]) .inv-card-foot .btn')).not.toBeNull();
+  click('article:has([title="Canon 650D"]) .inv-card-foot .btn');
+  expect([textOf("#invAssetDetailBody").includes("Категория"), at(issue)]).toEqual([true, null]);
+  units.off();
+  await expect.poll(() => at(issue)).not.toBeNull();
 });
 
 test("a new unit whose reply was lost is there once; an edit leaves a colleague's alone", async () => {

@@ -31,8 +31,11 @@ export function createEquipment(inventory: Inventory) {
   });
   const filters = { kind: "all", status: "all" };
   const changes = createChanges(inventory);
-  const openDialog = createUnitDialog(inventory);
   const openIssue = createIssueDialog(inventory, changes.issue);
+  const openDialog = createUnitDialog(inventory, (id) => {
+    const unit = find(id);
+    if (unit) openIssue(unit);
+  });
 
   const units = () => inventory.equipment.data?.items ?? [];
   const find = (id: string) => units().find((unit) => unit.id === id);
@@ -126,7 +129,7 @@ export function createEquipment(inventory: Inventory) {
   }
 
   const actions: Readonly<Record<string, (unit: InventoryUnit) => unknown>> = {
-    edit: openDialog,
+    edit: (unit) => openDialog(unit),
     issue: openIssue,
     return: changes.takeBack,
     delete: changes.writeOff,
@@ -149,6 +152,14 @@ export function createEquipment(inventory: Inventory) {
     },
   });
 
-  const part: Part = { in: "catalog equipment", paint, reveal, reset: showAll };
+  const part: Part = {
+    in: "catalog equipment",
+    paint,
+    reveal,
+    reset: showAll,
+    actions: {
+      issue: ({ name, serial, price }) => openDialog(undefined, { name, serial, cost: price ?? 0 }),
+    },
+  };
   return { part, find, visible, bindUnits, isBusy: changes.isBusy };
 }

@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { arrivedSince } from "../../../lib/domain/arrived";
 import { EQUIP_KINDS, EQUIP_STATUSES } from "../../../lib/domain/stock-tables";
 import { newClientKey } from "../../../lib/net/client-key";
+import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
@@ -22,6 +23,8 @@ interface Subject {
   unit?: InventoryUnit;
   /** The ids that were there when it was opened. */
   known: readonly string[];
+  /** What is known of a piece that lies in the stock, and is issued once it has a card of its own. */
+  fromStock?: Partial<Typed>;
   /** Under which name a new unit was first sent without an answer. */
   lostName?: string;
 }
@@ -35,7 +38,10 @@ const NOT_CHOSEN = ["issued", "written_off"];
 const optionsHtml = (choices: readonly { code: string; label: string }[]) =>
   html`${choices.map(({ code, label }) => html`<option value="${code}">${label}</option>`)}`;
 
-export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) => void {
+export function createUnitDialog(
+  inventory: Inventory,
+  issue: (id: string) => void,
+): (unit?: InventoryUnit, fromStock?: Partial<Typed>) => void {
   const { host, equipment } = inventory;
   const elements = findElements({
     equipmentDialog: "dialog",
@@ -45,19 +51,22 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
     equipStatus: "select",
     equipStatusField: "element",
     equipCostUnit: "element",
+    equipSubmit: "button",
   });
   const command = createCommand(host, { failure: "Ошибка" });
   patch(elements.equipKind, optionsHtml(EQUIP_KINDS));
 
   const dialog = createFormDialog<Subject, Typed>(host, elements.equipmentDialog, {
-    fill({ unit }) {
-      const { name, kind, serial, cost, status, note } = unit ?? NEW;
+    fill({ unit, fromStock }) {
+      const { name, kind, serial, cost, status, note } = unit ?? { ...NEW, ...fromStock };
       const offered = EQUIP_STATUSES.filter(({ code }) => code === status || !NOT_CHOSEN.includes(code));
       patch(elements.equipStatus, optionsHtml(offered));
       elements.equipStatusField.hidden = !unit;
       const values = { name, kind, serial, cost: cost ? String(cost).replace(".", ",") : "", status, note };
       for (const [field, value] of Object.entries(values)) fieldOf(elements.equipmentForm, field).value = value;
-      paintText(elements.equipmentDialogTitle, unit ? "Единица техники" : "Новая единица техники");
+      const title = fromStock ? "Выдать фотографу" : unit ? "Единица техники" : "Новая единица техники";
+      paintText(elements.equipmentDialogTitle, title);
+      paintText(elements.equipSubmit, fromStock ? "Дальше" : "Сохранить");
       paintText(elements.equipCostUnit, currencySign(host.city.currency()));
     },
     read(fields) {
@@ -77,7 +86,10 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
       return command.send({ path: "/api/equipment", body, about: unit?.id, key });
     },
     success: "Единица сохранена",
-    done: () => inventory.reload(),
+    async done(outcome, _submission, { fromStock }) {
+      await inventory.reload();
+      if (fromStock && outcome.kind === "accepted") issue(asText(outcome.reply.id));
+    },
     failed({ kind }, { isLate, values }) {
       const { subject } = dialog;
       if (kind === "unanswered" && !isLate && subject && !subject.unit)
@@ -94,9 +106,9 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
     },
   });
 
-  return (unit) => {
+  return (unit, fromStock) => {
     const known = equipment.data?.items.map(({ id }) => id) ?? [];
-    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), unit, known });
+    dialog.open({ city: host.city.code(), key: unit ? undefined : newClientKey(), unit, fromStock, known });
     fieldOf(elements.equipmentForm, "name").focus();
   };
 }

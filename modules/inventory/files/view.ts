@@ -90,7 +90,7 @@ function fileHtml(
   const url = filePath(itemId, id);
   const isGoing = waiting.deletions.includes(id);
   const remove = { label: "Удалить файл", icon: "trash-2", kind: "quiet", isSmall: true } as const;
-  return html`<figure class="${classes(isGoing && "is-local")}" data-key="${id}">
+  return html`<figure class="${classes(isGoing && "is-local")}" data-record data-key="${id}">
     ${
       mime.startsWith("image/")
         ? pictureHtml(url, name)

@@ -14,6 +14,7 @@ import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
+import { bodiesText } from "../stock/cards";
 import { statusOf } from "../stock/marks";
 import { isSingleCamera, serialTitle } from "../stock/projection";
 
@@ -105,7 +106,7 @@ export function createMoveDialog(inventory: Inventory) {
     const here = html`<span>Сейчас в</span> «${typed(host.city.title())}»:`;
     const { tone } = statusOf(row.status);
     const badge = isGroup ? chipHtml("выбери серийник") : chipHtml(BADGES[row.status] ?? row.status, tone);
-    const count = isGroup ? html`${rows.length} <span>отдельных корпусов</span>` : html`${row.qty} <span>шт</span>`;
+    const count = isGroup ? bodiesText(rows.length) : html`${row.qty} <span>шт</span>`;
     const body = !isGroup && isOne && html`<p class="note"><span>Серийник:</span> ${serialTitle(row)}</p>`;
     patch(
       elements.invMoveItem,

@@ -33,7 +33,7 @@ export function createRevision(inventory: Inventory): Part[] {
   const photos = createPhotos(inventory);
   const choice: Choice = { filter: "unchecked", query: "" };
   const archived: Choice = { filter: "all", query: "" };
-  const still = createStillList<InventoryRevisionLine>(inbAudit, ({ id }) => `${id}`, inventory.repaint, host.signal);
+  const still = createStillList<InventoryRevisionLine>(inbAudit, ({ id }) => `${id}`, inventory.repaint);
 
   const archive = createArchive(inventory, (revision) =>
     checklistHtml({ ...archived, inventory, revision, factsOf: () => NOTHING_LAID_OVER }),

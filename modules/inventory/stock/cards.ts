@@ -1,6 +1,7 @@
 // The stock on the board: a card for a row, one for a group of camera bodies, and a body's line inside its group.
 
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
@@ -63,6 +64,10 @@ export function stepperHtml({ qty, isBusy }: StockRow, mayWrite: boolean): Html 
   return html`<span class="inv-stepper">${button("qty-dec", "Меньше", "minus", qty <= 0 || isBusy)}<b>${qty}</b><span class="note">шт</span>${button("qty-inc", "Больше", "plus", isBusy)}</span>`;
 }
 
+export function bodiesText(count: number): string {
+  return `${count} ${pluralize(count, "корпус", "корпуса", "корпусов")}`;
+}
+
 export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<StockRow>, id: string): Html {
   const { view } = inventory;
   const { items, name, category } = group;
@@ -88,13 +93,13 @@ export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<Stock
     <div class="inv-name"><h2 title="${name}" data-i18n-skip>${name}</h2>${tickHtml(view, isPicked, "data-inv-select-group", id, "Выбрать все корпуса")}</div>
     <div class="inv-chips">${statuses}</div>
     ${items.map(standingHtml)}
-    <footer class="inv-card-foot"><span class="note">${items.length} <span>корпусов · управление внутри карточки</span></span>
+    <footer class="inv-card-foot"><span class="note">${dotted([bodiesText(items.length), "управление внутри карточки"])}</span>
       ${buttonHtml({ label: "Открыть карточку", isSmall: true, marks: { "data-inv-group-detail": id } })}</footer>
   </article>`;
 }
 
-/** A body in its group's detail. */
-export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow): Html {
+/** A body in its group's detail. `holder` says who has it, or offers to issue it: of two with one serial nobody knows. */
+export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow, holder: Html | false): Html {
   const { id, serial, status, repair_note: note, isBusy } = row;
   const isDoubled = doubled.has(serial.trim());
   const mayWrite = inventory.mayWrite();
@@ -122,7 +127,7 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow)
           tool("edit", "Изменить", "pencil"),
           tool("delete", "Удалить", "trash-2"),
         ]
-      }
+      }${!isDoubled && holder}
     </div>
     ${standingHtml(row)}
   </div>`;
@@ -149,7 +154,7 @@ export function stockCardHtml({ inventory }: CardFacts, row: StockRow): Html {
   const unitPrice =
     price !== null &&
     html`<span class="note" title="${priceProvenance(row)}">${priceText(price, inventory.host)}<span>/шт</span></span>`;
-  const bodies = isSingleCamera(row) || qty <= 1 ? serialTitle(row) : `${qty} корпусов`;
+  const bodies = isSingleCamera(row) || qty <= 1 ? serialTitle(row) : bodiesText(qty);
   const known = !isNew(row);
   return html`<article class="${className}" data-key="${id}" data-inb-id="${id}" data-inv-issues="${issues.join(" ")}"${rowName(name, row.serial)}>
     <header class="inv-card-head">

@@ -11,6 +11,8 @@ import { createRepairDialog } from "./repair-dialog";
 
 type Change = Partial<Pick<InventoryItem, "qty" | "status" | "repair_qty" | "repair_note">>;
 
+const COMPARE_COUNT = "Сервер не ответил. Сверь количество: изменение могло сохраниться";
+
 /** The whole row goes along, so that nothing is cleared by being left out; the baseline guards a colleague's change. */
 function bodyOf(row: InventoryItem, city: string): StockBody {
   const { id, name, category, qty, status, comment, repair_qty, repair_note, price } = row;
@@ -60,7 +62,10 @@ export function createChanges(inventory: Inventory) {
     };
     const isSameView = host.capture();
     const loss = qty < row.qty ? await host.danger(question) : undefined;
-    if (loss !== null && isSameView()) tellChange(await save(row, { qty }, loss));
+    if (loss === null || !isSameView()) return;
+    const outcome = await save(row, { qty }, loss);
+    // A step that has arrived after all would be counted twice by whoever simply presses again.
+    tellChange(outcome.kind === "unanswered" ? { ...outcome, message: COMPARE_COUNT } : outcome);
   }
 
   /** Nothing when the person thought better of it, or nothing would change. */

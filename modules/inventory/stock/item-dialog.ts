@@ -9,10 +9,12 @@ import { arrivedSince } from "../../../lib/domain/arrived";
 import { INV_CATEGORIES, INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord } from "../../../lib/parse";
+import { writeKeyOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
+import { changeIn } from "../../../lib/screen/theirs";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
 import { priceText, readPrice } from "../price";
@@ -149,14 +151,18 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
    * asked: the next save takes the refused one away, and the list may hear of it seconds later.
    */
   async function resumeRefused(subject: Subject, row: StockRow): Promise<void> {
-    const isIt = ({ status, body }: OutboxEntry) =>
-      status === "failed" && body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
-    const { body } = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.findLast(isIt) ?? {};
-    if (!body || dialog.subject !== subject || dialog.isDirty()) return;
+    const isIt = ({ body }: OutboxEntry) => body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
+    const edits = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.filter(isIt) ?? [];
+    const refused = edits.findLast(({ status }) => status === "failed");
+    if (!refused || dialog.subject !== subject || dialog.isDirty()) return;
+    const { body, conflict } = refused;
+    // A later edit waits behind it, and the next save takes both away.
+    const newest = edits.at(-1)?.body ?? body;
     const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
     // Until then the list still lays the refused values over the server's.
     const present = inventory.stock.data?.items.find(({ id }) => id === row.id);
-    dialog.resume({ before, type: () => show(body), now: { ...subject, row: { ...row, ...present } } });
+    const now = { ...subject, row: { ...row, ...present } };
+    dialog.resume({ ...changeIn(asRecord(conflict)), key: writeKeyOf(body), before, type: () => show(newest), now });
   }
 
   return (row) => {

@@ -59,7 +59,7 @@ function identityHtml(card: Card, { generatedAt, isConfirmed }: Observation): Ht
   const roles = owners.flatMap(({ businessRoles }) => businessRoles.map(roleText)).join(" · ");
   const worksHere = card.scopeKind === "working" || card.owner?.workingAdministrator;
   const time = card.timezone ? clockText(generatedAt, card.timezone) : "—";
-  return html`<p class="note folds"><span>${dateText(card.planDate)}</span> · <span>${
+  return html`<p class="note folds"><span>${isFuturePlan(card) ? "План на завтра" : "Рабочий день"}</span>: <span>${dateText(card.planDate)}</span> · <span>${
     time === "—" ? "Время недоступно" : `${time} в городе`
   }</span></p>
     ${ownerHtml(card)}<p class="note folds">${roles || "Зарплатное назначение не подтверждено"}</p>

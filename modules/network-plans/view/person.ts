@@ -124,7 +124,7 @@ function personHtml(person: Person, currency: string): Html {
   const letter = CODE_TO_LEVEL[level.toUpperCase()];
   const marks = { "data-plan-person": employeeId, "data-person-actual-minor": fact?.takings ?? "" };
   const badge = letter ? levelHtml(letter) : html`<span class="chip" data-level="unknown">Уровень не указан</span>`;
-  return html`<li class="${classes("network-person", `is-${status.code}`, isUnplanned && "is-unplanned")}" data-key="${id}"${marksHtml(marks)}>
+  return html`<li class="${classes("network-person", `is-${status.code}`, isUnplanned && "is-unplanned")}" data-record data-key="${id}"${marksHtml(marks)}>
     <div class="network-person-name"><span title="Уровень сотрудника">${badge}</span><b>${name ? typed(name) : "Имя не указано"}</b>
       ${chipHtml(status.label, status.code === "started" ? "good" : "muted", STATUS_ICONS[status.code] ?? "clock-3")}${tag && chipHtml(tag, isUnplanned ? "warn" : "info")}</div>
     <p class="note network-person-where"><span>${icon("clock-3")}${time}</span><span>${icon("map-pin")}${place ? typed(place) : "Точка не указана"}</span></p>

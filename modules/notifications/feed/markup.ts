@@ -74,7 +74,13 @@ function entryHtml(entry: NotificationEntry, decided: Decided): Html {
   const employee = employeeOf(entry);
   const body = bodyOf(entry);
   const actions = request ? decisionHtml(request, id, decided) : employee && employeeHtml(employee, city);
-  const marks = { "data-key": id, "data-notif-open": id, "data-notification-id": id, "data-kind": entry.kind };
+  const marks = {
+    "data-record": true,
+    "data-key": id,
+    "data-notif-open": id,
+    "data-notification-id": id,
+    "data-kind": entry.kind,
+  };
   const className = classes("notif-item", groupUnread > 0 && "unread");
   // A button may hold no other buttons: then the title is what the keyboard opens it by.
   const titled = actions

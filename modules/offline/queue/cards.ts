@@ -29,15 +29,16 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 }
 
 /** There is always a way on with what was typed: a refused write is never only to be deleted. Its record may be gone. */
-function actionsHtml(entry: OutboxEntry, canOpen: boolean): Html {
+function actionsHtml(entry: OutboxEntry, canOpen: boolean, canEdit: boolean): Html {
   const isRefused = entry.status === "failed";
   const canRemove = isRefused || canTakeBack(entry);
   const canRepeat = mayRepeat(entry);
   const action = (label: string, mark: string, isMain = false) =>
     buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
   return html`${canRepeat && action("Повторить отправку", "data-queue-retry", true)}
-    ${canOpen && action("Открыть", "data-queue-open", isRefused && !canRepeat)}
-    ${canRemove && action("Скопировать текст", "data-queue-copy", isRefused && !canRepeat && !canOpen)}
+    ${canEdit && action("Изменить", "data-queue-edit", !canRepeat)}
+    ${canOpen && action("Открыть", "data-queue-open", isRefused && !canRepeat && !canEdit)}
+    ${canRemove && !canEdit && action("Скопировать текст", "data-queue-copy", isRefused && !canRepeat && !canOpen)}
     ${canRemove && action(removalLabel(entry), "data-queue-remove")}`;
 }
 
@@ -47,14 +48,20 @@ interface CardOptions {
   trouble?: string;
   /** Its record has a screen that this person may open. */
   canOpen?: boolean;
+  /** The form in which it was made can take it back. */
+  canEdit?: boolean;
   /** Further buttons. */
   actions?: Html | false;
 }
 
-export function cardHtml(row: QueueRow, { amount, trouble, canOpen = false, actions }: CardOptions): Html {
+export function cardHtml(
+  row: QueueRow,
+  { amount, trouble, canOpen = false, canEdit = false, actions }: CardOptions,
+): Html {
   const advice = adviceOf(row);
   const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
-  const own = isEntry(row) && (canOpen || row.status === "failed" || canTakeBack(row)) && actionsHtml(row, canOpen);
+  const own =
+    isEntry(row) && (canOpen || row.status === "failed" || canTakeBack(row)) && actionsHtml(row, canOpen, canEdit);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),

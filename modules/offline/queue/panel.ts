@@ -6,6 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
+import { globals } from "../../../lib/globals";
 import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { isUnseen } from "../../../lib/net/waited-writes";
 import { asText, errorMessage } from "../../../lib/parse";
@@ -16,11 +17,14 @@ import { discardRejected, retryEntry } from "../outbox/failed-entries";
 import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
-import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
+import { amountOf, detailsOf, isEntry, joined, kindOf, type QueueRow, titleOf } from "./describe";
 import { isShownHere, openerOf } from "./place";
 import "./panel.css";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
+
+const isRefusedTask = (entry: OutboxEntry) =>
+  entry.status === "failed" && ["task-create", "task-create-files"].includes(kindOf(entry));
 
 interface PanelSource {
   rows(): Promise<QueueRow[]>;
@@ -69,7 +73,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
       const actions = isEntry(row) && source.actions?.(row);
       const isHere = isEntry(row) && source.isOnScreen === true && isShownHere(host, row);
       const canOpen = isEntry(row) && !source.isBesideForms && !isHere && openerOf(host, row) !== undefined;
-      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, actions });
+      const canEdit = isEntry(row) && !source.isBesideForms && isRefusedTask(row);
+      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, canEdit, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));
   }
@@ -100,6 +105,11 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   async function open(entry: OutboxEntry): Promise<void> {
     source.opening?.();
     await openerOf(host, entry)?.();
+  }
+
+  function edit(entry: OutboxEntry): unknown {
+    source.opening?.();
+    return globals.openRefusedTask(entry);
   }
 
   async function copy(entry: OutboxEntry): Promise<void> {
@@ -135,6 +145,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
       "queue-retry": onEntry(retryEntry),
       "queue-remove": onEntry(remove),
       "queue-open": onEntry(open),
+      "queue-edit": onEntry(edit),
       "queue-copy": onEntry(copy),
       "queue-draft"(key) {
         const draft = source.drafts?.().find((kept) => kept.key === key);

@@ -79,7 +79,7 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
 
   function folderHtml({ id, name, fileCount, directories }: DocumentFolderManifest): Html {
     const [files, inner] = [fileCount, directories.length];
-    return html`<article class="card offline-entry" data-key="folder ${id}">
+    return html`<article class="card offline-entry" data-record data-key="folder ${id}">
       <h4>${typed(name)}</h4>
       <p class="caption">Полная папка · <span>${filesText(files)}</span> · <span>${inner} ${pluralize(inner, "папка", "папки", "папок")}</span></p>
       <div class="toolbar">${buttonHtml({ label: "Скачать сохранённую папку ZIP", icon: "download", marks: { "data-saved-folder": id } })}</div>
@@ -89,7 +89,7 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   function documentHtml({ id, title, name, city, ownerId, ownerName, category }: DocumentRow): Html {
     const marks = (deed: string) => ({ [`data-document-${deed}`]: asText(id) });
     const owner = asText(ownerName) ? typed(asText(ownerName)) : asText(ownerId) && html`<span>Сотрудник</span>`;
-    return html`<article class="card offline-entry" data-key="${asText(id)}">
+    return html`<article class="card offline-entry" data-record data-key="${asText(id)}">
       <h4>${title || name ? typed(asText(title || name)) : "Документ"}</h4>
       <p class="caption"><span>${visit.placeOf(city) || "Общий документ"}</span>${owner && html` · ${owner}`}${asText(category) && html` · ${typed(asText(category))}`}</p>
       <div class="toolbar">

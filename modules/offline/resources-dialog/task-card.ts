@@ -165,7 +165,7 @@ export function taskCardHtml(card: TaskCard, context: CardContext): Html {
   const place = [asText(name) || asText(full_name), asText(latest.city_title) || context.placeOf(latest.city)];
   const status = Object.entries(TASK_STATUSES).find(([code]) => code === latest.status)?.[1];
   const waits = asText(latest.localStatus) || "ожидает подтверждения сервера";
-  return html`<details class="offline-offer" data-key="${latest.id}" data-saved-task="${latest.id}">
+  return html`<details class="offline-offer" data-record data-key="${latest.id}" data-saved-task="${latest.id}">
     <summary>
       <span class="offline-summary"><b>${latest.title ? typed(asText(latest.title)) : "Задача"}</b>
         <span class="caption">${typed(place.filter(Boolean).join(" · "))}</span>

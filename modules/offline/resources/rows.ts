@@ -114,7 +114,7 @@ export async function reserve(id: string, holds: Guard): Promise<(content: objec
   return (content) => mutate(id, (old) => (old?.revision === revision ? { ...content, ...own } : undefined), holds);
 }
 
-/** The same for a live list. With it goes the row that says whose the lists are. */
+/** `reserve` for a live list. With it goes the row that says whose the lists are. */
 export async function reserveList(id: string, holds: Guard) {
   const resourceScope = personalScope();
   const options = { writesCopies: true } as const;

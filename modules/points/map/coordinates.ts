@@ -53,7 +53,7 @@ export function createCoordinates(host: Host, repaint: () => void) {
     mayBind: () => Boolean(host.state.profile && !isReadOnlyProfile(host.state.profile)),
     /** The point that the next click on the map gives its place. */
     bound: () => (binding?.city === city.code() ? binding.name : undefined),
-    /** The same one again takes it back. */
+    /** A second call for the same point takes the first one back. */
     bind(name: string | undefined): void {
       binding = name === undefined || name === binding?.name ? undefined : { city: city.code(), name };
       repaint();

@@ -77,7 +77,7 @@ export function myAddonSaleDraft(lines: readonly SaleLine[]) {
 
 export type SaleDraft = ReturnType<typeof myAddonSaleDraft>;
 
-/** The same for the same lines in any order. */
+/** Equal for two sales with the same lines in any order. */
 export function addonSaleSignature(items: readonly PortalSaleItem[]): string {
   const ordered = items.toSorted((one, other) => one.product_id.localeCompare(other.product_id));
   return JSON.stringify(

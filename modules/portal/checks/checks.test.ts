@@ -121,7 +121,9 @@ test("a waiting check that leaves while the list is on its way stays listed when
   server.switches.cut({ method: "GET", path: /^\/api\/my\// });
   list.off();
   const listed = () => [confirmedAmounts()[0], shownTotal(), waitingAmounts()];
-  await expect.poll(listed).toEqual([700, SEEDED + 700, []]);
+  await vi.waitUntil(() => confirmedAmounts().length, { interval: 5, timeout: 20_000 });
+  expect(listed()).toEqual([700, SEEDED + 700, []]);
+  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/my/checks");
   await openChecks(server);
   expect(listed()).toEqual([700, SEEDED + 700, []]);
 });
@@ -497,7 +499,11 @@ test("a correction, which has only a minute, does not wait for the next check's 
 test("a fresh check is corrected through the outbox: up at once, down with a reason, and not after its minute", async () => {
   const { server, toasts } = await openChecks();
   await punch("500");
+  const slow = server.switches.hold({ method: "PATCH", path: /^\/api\/my\/checks\//, times: 1 });
   await correct("900");
+  await slow.hit;
+  expect(dialog().checkSubmit.ariaBusy, "the open dialog shows that it waits").toBe("true");
+  slow.off();
   await expect.poll(() => [dialog().checkDialog.open, shownTotal()]).toEqual([false, SEEDED + 900]);
   expect(toasts).toContain("Чек изменён на 900\u00a0₽");
 

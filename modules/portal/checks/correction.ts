@@ -101,7 +101,10 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     if (outcome.kind === "accepted") confirmed(id, amount, outcome);
     if (outcome.kind === "queued") {
       const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера. Окно правки проверит сервер";
-      void tellEnding(host, outcome.key, { waits });
+      // The dialog stays open until the answer. An idle button would look as if the press had met nothing.
+      dialog.showWaiting(true);
+      await tellEnding(host, outcome.key, { waits });
+      dialog.showWaiting(dialog.isBusy());
     }
   }
 

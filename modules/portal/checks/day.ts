@@ -40,7 +40,8 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   /** Kept for the till sounds: they must hear of an unchanged reply too, and that one is not parsed again. */
   let lastReply: Reply | undefined;
   let arrival: Arrival | undefined;
-  const delivered = new Map<string, Reply>();
+  /** By key, what has left this page. A list that was asked for before that does not have it. */
+  const delivered = new Map<string, { receipt: Reply; cameAt: number }>();
   let shownTotal: number | undefined;
   let expiryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -67,8 +68,19 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     if (arrival && streakDays > arrival.before.streakDays) restartMark(page.checkStreak, "bounce");
   }
 
+  function withDelivered(day: DayChecks): DayChecks {
+    const later = [...delivered].filter(([, { cameAt }]) => cameAt >= (read.leftAt ?? 0));
+    return later.reduce((known, [key, { receipt }]) => withReceipt(known, receipt, key), day);
+  }
+
   function renderChecks(): void {
     const day = read.data;
+    const whole = day && withDelivered(day);
+    if (whole && whole !== day) {
+      // Which paints it.
+      read.amend(() => whole);
+      return;
+    }
     paintTop(day);
     const unconfirmed = stillWaiting(waiting.list(), day?.checks);
     patch(page.checkList, checkListHtml(day, unconfirmed, arrival?.key));
@@ -109,11 +121,11 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   }
 
   function applyReceipt(receipt: Reply, key: string, animate: boolean): void {
+    takeDelivered(receipt, key);
     const before = read.data;
-    if (!before) return;
-    arrival = animate && !gamifReduceMotion() ? { key, before } : undefined;
+    arrival = before && animate && !gamifReduceMotion() ? { key, before } : undefined;
     try {
-      read.amend((day) => withReceipt(day, receipt, key));
+      renderChecks();
     } finally {
       arrival = undefined;
     }
@@ -121,17 +133,10 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
 
   /** It leaves the waiting checks and enters the list in one paint, when the outbox has been looked at. */
   function takeDelivered(receipt: Reply, key: string): void {
-    delivered.set(key, receipt);
+    delivered.set(key, { receipt, cameAt: performance.now() });
   }
 
-  function showWaiting(): void {
-    const receipts = [...delivered];
-    delivered.clear();
-    if (!receipts.length || !read.data) renderChecks();
-    else read.amend((day) => receipts.reduce((held, [key, receipt]) => withReceipt(held, receipt, key), day));
-  }
-
-  waiting.onChange(showWaiting);
+  waiting.onChange(renderChecks);
   host.signal.addEventListener("abort", () => clearTimeout(expiryTimer));
 
   return { load, refresh, applyReceipt, takeDelivered, renderChecks, amend: read.amend, held: () => read.data };

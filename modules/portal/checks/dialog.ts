@@ -66,6 +66,11 @@ export function createCheckDialog(host: Host) {
     paintText(page.checkRestoredText, warning);
   }
 
+  /** Alone it holds nobody up: the dialog can be closed and opened for the next customer. */
+  function showWaiting(isWaiting: boolean): void {
+    page.checkSubmit.ariaBusy = isWaiting ? "true" : null;
+  }
+
   function open(next: DialogUse): void {
     use = next;
     paintText(page.checkDialogEyebrow, WORDS[next.mode].eyebrow);
@@ -78,6 +83,7 @@ export function createCheckDialog(host: Host) {
     showIntent(false);
     // Also while an earlier check is still under way.
     field.readOnly = false;
+    showWaiting(page.checkSubmit.disabled);
     modal.open();
     setAmount(next.amount);
     if (next.mode === "edit") field.select();
@@ -126,10 +132,11 @@ export function createCheckDialog(host: Host) {
     setAmount,
     showError,
     showIntent,
+    showWaiting,
     isBusy: () => page.checkSubmit.disabled,
     setBusy(isBusy: boolean): void {
       page.checkSubmit.disabled = isBusy;
-      page.checkSubmit.ariaBusy = isBusy ? "true" : null;
+      showWaiting(isBusy);
       // The next customer's sum, typed over this one, would close with the dialog and pass for saved.
       field.readOnly = isBusy;
     },

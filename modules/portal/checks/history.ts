@@ -44,7 +44,7 @@ function itemHtml(item: PortalHistoryItem): Html {
 }
 
 function dayHtml(date: string, items: Items): Html {
-  return html`<details class="checks-day" data-key="${date}">
+  return html`<details class="checks-day" data-record data-key="${date}">
     <summary class="history-head">${figuresHtml(portalDayLabel(date), items)}${icon("chevron-down", "fold-mark")}</summary>
     <ul>${items.map(itemHtml)}</ul>
   </details>`;

@@ -69,7 +69,10 @@ function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {
   return total ? `участников: ${total}` : "сегодня без выхода";
 }
 
-function placeHtml(id: string, caption: string, place: LeaderPlace): Html {
+/** Until somebody has taken something, nobody leads. */
+function placeHtml(id: string, caption: string, { rank, ...today }: LeaderPlace): Html {
+  const isRanked = today.revenue > 0 || (today.ahead?.revenue ?? 0) > 0;
+  const place = { ...today, rank: isRanked ? rank : 0 };
   return html`<p id="${id}">
     <span class="caption">${caption}</span><b class="figure leader-me-rank">${place.rank ? `#${place.rank}` : "—"}</b>
     <span class="note leader-me-ahead">${gapText(place)}</span>

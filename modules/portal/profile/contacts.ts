@@ -290,9 +290,16 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
     page.profileSaveBtn.ariaBusy = null;
   }
 
+  /** The refused save is over once the fields hold what the server does. */
+  function dropTaken(): void {
+    if (faced && faced === queued.refused()?.id && KEYS.every((key) => fields[key].value === marks[key]))
+      warnOnFailure("[profile] a refused save stays in the queue", queued.dropRefused);
+  }
+
   onSubmit(host, page.portalProfileForm, saveMyProfile);
   fields.vk_user_id.addEventListener("input", keepVkDigits, { signal: host.signal });
   page.portalProfileForm.addEventListener("input", () => queued.unsettled() || say(""), { signal: host.signal });
+  page.portalProfileForm.addEventListener("change", dropTaken, { signal: host.signal });
 
   return {
     recallVk,

@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { OwnSession } from "../../../contracts/portal-profile";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { parseTimestamp } from "../../../lib/domain/dates";
 import { serverNow } from "../../../lib/net/server-clock";
 import { securityWhen } from "../../../lib/screen/security-when";
@@ -43,7 +44,8 @@ export function sessionRowHtml(row: OwnSession, mayEnd: boolean): Html {
     !row.current &&
     isActive(row) &&
     html`<button class="btn btn-quiet btn-icon" type="button" data-session-revoke="${row.session_id}" aria-label="Завершить сессию">${icon("log-out")}</button>`;
-  return html`<div class="own-session" aria-current="${String(row.current)}">
+  const name = rowName(securityDeviceLabel(row.user_agent), securityWhen(row.created_at));
+  return html`<div class="own-session" data-key="${row.session_id}"${name} aria-current="${String(row.current)}">
     ${/android|iphone|ipad/i.test(row.user_agent) ? icon("smartphone") : icon("monitor")}
     <p>
       <b>${securityDeviceLabel(row.user_agent)}</b>

@@ -47,7 +47,7 @@ export function createSessions(host: Host) {
 
   function renderMySecurity(rows: OwnSession[] | undefined): void {
     const empty = rows?.length === 0 && html`<p class="empty">${LISTS[tab].empty}</p>`;
-    paint(page.profileSecurityList, empty || html`${rows?.map((row) => sessionRowHtml(row, tab === "sessions"))}`);
+    patch(page.profileSecurityList, empty || html`${rows?.map((row) => sessionRowHtml(row, tab === "sessions"))}`);
     page.profileSecurityRevokeOthers.hidden = tab !== "sessions" || !othersOf(rows).length;
   }
 

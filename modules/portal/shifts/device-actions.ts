@@ -13,11 +13,17 @@ const CONFIRMED_SHOWN = 10;
 export const isShiftCommand = (body: WriteBody) =>
   body.offlineProtocol === 1 && Boolean(body.slotDate ?? body.expectedSlot);
 
-function titleHtml({ state, body }: FollowedWrite): Html {
+/** What a request or a withdrawal is about. */
+export function placeOf(body: WriteBody): { date: string; time: string } {
   const { slotDate, slotTime } = body.slotDate ? body : asRecord(body.expectedSlot);
+  return { date: asText(slotDate), time: asText(slotTime) };
+}
+
+function titleHtml({ state, body }: FollowedWrite): Html {
+  const { date, time } = placeOf(body);
   const [request, withdrawal] =
     state === "confirmed" ? ["Заявка принята сервером", "Отзыв принят сервером"] : ["Заявка на смену", "Отзыв заявки"];
-  return html`<span>${body.slotId ? withdrawal : request}</span> · <span>${portalDayLabel(asText(slotDate))}</span> · ${asText(slotTime)}`;
+  return html`<span>${body.slotId ? withdrawal : request}</span> · <span>${portalDayLabel(date)}</span> · ${time}`;
 }
 
 function standingOf(write: FollowedWrite): Pick<QueueCard, "state" | "face" | "reason" | "actions"> {

@@ -8,10 +8,17 @@ import { createCommand } from "../../../lib/screen/command";
 import { tellEnding } from "../../../lib/screen/ending";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { Read } from "../../../lib/screen/read";
+import { withSum } from "../../../lib/text";
 import { refusesInPreview } from "../cabinet";
+import { portalDayLabel } from "../periods";
 import type { OwnWeek } from "./week";
 
 const REQUEST_SENT = "Заявка отправлена — ждёт подтверждения";
+
+/** Which day it was is seen at once: the free times of several days stand close together. */
+export function withDay(text: string, date: string, time: string): string {
+  return withSum(text, portalDayLabel(date), time.slice(0, 5));
+}
 
 interface QueuedWrite {
   kind: ShiftKind;
@@ -78,6 +85,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
   async function enrollSlot(slotDate: string, slotTime: string, control: Element): Promise<unknown> {
     if (refusesInPreview(host)) return;
     const [week, path, target] = [weekForQueue(), "/api/my/enroll", { slotDate, slotTime }];
+    const sent = withDay(REQUEST_SENT, slotDate, slotTime);
     if (week) {
       const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
       return queue(
@@ -86,7 +94,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
           kind: "shift-request",
           path,
           target,
-          done: REQUEST_SENT,
+          done: sent,
           saved,
           alreadySaved: "Эта заявка уже сохранена на устройстве",
         },
@@ -95,7 +103,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
     }
     const outcome = await request.send({ path, body: target, about: `${slotDate} ${slotTime}`, control });
     if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");
-    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : REQUEST_SENT);
+    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : sent);
     return read.reload();
   }
 
@@ -107,7 +115,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       path: `${path}/withdraw`,
       target: { slotId },
       more: { expectedSlot: { slotDate: entry.slot_date, slotTime: entry.slot_time, status: REQUESTED, employeeId } },
-      done: "Запись отменена",
+      done: withDay("Запись отменена", entry.slot_date, entry.slot_time),
       saved: "Отзыв сохранён на устройстве. Статус отправки — в очереди",
       alreadySaved: "Отзыв уже сохранён на устройстве",
     };

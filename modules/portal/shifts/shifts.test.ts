@@ -57,8 +57,10 @@ test("after a refusal the next press on the place asks for it anew", async () =>
   server.switches.refuse({ path: "/api/my/enroll", times: 1 }, 409, refusal);
   await click(ASK);
   await shows("#portalShiftActions", refusal.error);
+  // The card stands below the list.
+  await until(() => toasts.includes("Запись откроется в полдень · 19 июля, вс, 17:00"));
   await click(`${ASK}:not([aria-busy])`);
-  await until(() => toasts.includes("Заявка отправлена — ждёт подтверждения"));
+  await until(() => toasts.includes("Заявка отправлена — ждёт подтверждения · 19 июля, вс, 17:00"));
   expect(sunday(server)).toMatchObject([{ status: "requested", employeeId: "101" }]);
 });
 

@@ -12,8 +12,8 @@ import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl } from "../cabinet";
 import { type KeptWeek, prepareShifts } from "./cold";
-import { deviceActionsHtml, isShiftCommand } from "./device-actions";
-import { createRequests, isOfWeek, isOwnCabinet, mayQueue } from "./requests";
+import { deviceActionsHtml, isShiftCommand, placeOf } from "./device-actions";
+import { createRequests, isOfWeek, isOwnCabinet, mayQueue, withDay } from "./requests";
 import { mineHtml, type OwnWeek, openSlotsHtml, parseOwnWeek, WEEK_FAILURE, weekStepperHtml } from "./week";
 
 export function createSlots(host: Host) {
@@ -77,7 +77,13 @@ export function createSlots(host: Host) {
   function hear(heard: FollowedWrite[]): void {
     writes = heard;
     paintActions();
-    if (navigator.onLine && heard.some((write) => write.isNews && write.state !== "waiting")) void read.reload();
+    const ended = heard.filter((write) => write.isNews && write.state !== "waiting");
+    for (const write of ended) {
+      const { date, time } = placeOf(write.body);
+      // Its card stands below the list, out of sight.
+      if (write.state === "refused") host.toast(withDay(write.message, date, time), "error");
+    }
+    if (ended.length && navigator.onLine) void read.reload();
   }
 
   function loadMySlots(week: string, visit?: { signal: AbortSignal }): Promise<boolean> {

@@ -84,7 +84,7 @@ export function openSlotsHtml({ open }: OwnWeek): Html {
     buttonHtml({
       label: slotTime.slice(0, 5),
       icon: "plus",
-      marks: { "data-key": slotTime, "data-enroll-date": slotDate, "data-enroll-time": slotTime },
+      marks: { "data-record": true, "data-key": slotTime, "data-enroll-date": slotDate, "data-enroll-time": slotTime },
     });
   const days = [...new Set(open.map(({ slotDate }) => slotDate))].map(
     (date) =>

@@ -8,6 +8,7 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { checksText } from "../../../lib/domain/counts";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { formatNumber } from "../../../lib/domain/money";
 import { serverNow } from "../../../lib/net/server-clock";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
@@ -64,9 +65,11 @@ export function payHtml(live: PortalEarningsLive, commissionMinor = 0): Html {
   const duel = live.duel?.change ?? 0;
   const base = basePay(live) - (isFirstDay ? 0 : duel);
   const total = live.pay?.total ?? base + duel + commission;
+  const { pay, rate } = live;
   // A duel has a line of its own, with the rival's name.
-  const others = live.pay ? otherPayParts({ ...live.pay, duel: live.pay.duel - duel }, live.pay.bonuses) : [];
-  const level = isFirstDay ? "ПД · 25%" : (CODE_TO_LEVEL[live.level] ?? (live.level || "—"));
+  const others = pay ? otherPayParts({ ...pay, duelAdjustment: pay.duelAdjustment - duel }, pay.bonuses) : [];
+  const firstDay = rate.percent === undefined ? "ПД" : `ПД · ${formatNumber(rate.percent)}%`;
+  const level = isFirstDay ? firstDay : (CODE_TO_LEVEL[live.level] ?? (live.level || "—"));
   return html`<p class="portal-line"><span>Твоя зарплата</span><span class="note today-lock">${icon("lock")}только просмотр</span></p>
     <b class="figure-hero">${fmtRub(total)}</b>
     <div class="portal-figures">

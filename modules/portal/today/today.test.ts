@@ -68,9 +68,12 @@ test("the parts of the day's pay add up, also where a duel has taken some of it"
   await shown("#earnLiveRate").toBe("ЗП 5 700 ₽ · допродажи 200 ₽ Стажёры +190 ₽ Зарубы −500 ₽");
 });
 
-test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
-  const { server, toasts } = await openDashboard("manager", { as: "105" });
-  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ УровеньПД · 25%.*с твоего сбора · 190 ₽.*за смену475 ₽/);
+test("a first day's pay names its rate and leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
+  const server = startInProcess();
+  // From 6 000 ₽ on, a first day pays more than its least.
+  server.switches.deliverCheck({ employee: "105", amount: 4600 });
+  const { toasts } = await openDashboard("manager", { as: "105", server });
+  await shown("#todayPay").toMatch(/Обычная ЗП1 950 ₽ УровеньПД · 30%.*с твоего сбора · 650 ₽.*за смену1 950 ₽/);
   press("[data-mygoal-edit]");
   press("#gearSaveBtn");
   expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна", "Кабинет открыт только для просмотра"]);

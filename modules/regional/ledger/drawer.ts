@@ -66,7 +66,7 @@ function cityHtml(
     isSmall: true,
     marks: { "data-reg-open-city": city, "data-reg-route": "today", "data-reg-date": date },
   });
-  return html`<section class="card region-city" data-key="${city}" data-reg-summary-city="${date}:${city}">
+  return html`<section class="card region-city" data-record data-key="${city}" data-reg-summary-city="${date}:${city}">
     <header>
       <h4>${cityDot(city)}${typed(title)}</h4>
       ${openDay}

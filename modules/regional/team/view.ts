@@ -54,7 +54,7 @@ function memberHtml(team: RegionalLeaderCity, person: RegionalLeaderPerson, { gi
   const { accountId, tgId, fullName, avatar, employeeId, isAdministrator } = person;
   const key = accountId ? `a:${accountId}` : String(tgId);
   const task = { label: `Поставить задачу: ${fullName}`, icon: "list-plus", kind: "quiet", isSmall: true } as const;
-  return html`<li data-key="${key}" data-reg-team-person="${key}">
+  return html`<li data-record data-key="${key}" data-reg-team-person="${key}">
     ${personHtml({
       name: fullName,
       photo: avatar,

@@ -56,7 +56,7 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
       caption: "Выходы",
       icon: "users-round",
       figure: formatNumber(shifts.length),
-      note: average ? perExit : "нет выходов",
+      note: !shifts.length ? "нет выходов" : average ? perExit : "сбора ещё нет",
       noteFolds: true,
     },
     {
@@ -107,7 +107,7 @@ function planLineHtml(region: Region, { city, currencyCode, day }: RegionalWorkd
 
 function deletedHtml(shift: DeletedWorkShift, currencyCode: string): Html {
   const { id, employee_name, location_name, revenue, deletion_reason, deleted_by, deleted_at } = shift;
-  return html`<li class="region-deleted" data-key="${id}">
+  return html`<li class="region-deleted" data-record data-key="${id}">
     ${icon("archive")}
     <span><b>${employee_name ? typed(employee_name) : "Удалённый выход"}</b><small class="note">${dotted([location_name ? typed(location_name) : "Точка не указана", shiftHours(shift)])}</small></span>
     <b class="amount">${money(revenue, currencyCode)}</b>
@@ -126,12 +126,16 @@ function archiveHtml({ city, deletedShifts, currencyCode }: RegionalWorkday): Ht
 }
 
 interface CityTeam {
+  /** The only city of a region stays open. */
+  isOnly: boolean;
+  /** As long as the page lives: a phone that is turned must not fold a city in which somebody types. */
+  beginsFolded: boolean;
   team: readonly ListedShift[];
   /** Of all teams. */
   drawn: ReadonlySet<ListedShift>;
 }
 
-function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: CityTeam): Html {
+function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: Pick<CityTeam, "team" | "drawn">): Html {
   const { city, currencyCode, day } = workday;
   const isClosed = day?.status === "closed";
   const rights = { currencyCode, isClosed, canWrite: canAttachReceipt(region.host.state) };
@@ -150,11 +154,27 @@ function shiftsHtml(region: Region, workday: RegionalWorkday, { team, drawn }: C
     }`;
 }
 
+/** Of a folded city: what it has taken, and whether somebody's text waits in it. */
+function briefHtml({ drafts, selected }: Region, { city, currencyCode }: RegionalWorkday, figures: Figures): Html {
+  const place = `:${selected().date}:${city}`;
+  const isUnsaved = drafts.unsaved().some((key) => key.endsWith(place) || key.includes(`${place}:`));
+  const { turnover, plan, percent } = figures;
+  return html`<p class="region-day-brief">
+    <b class="amount">${money(turnover, currencyCode)}</b>
+    ${isUnsaved ? chipHtml("Не сохранено", "local") : plan > 0 && html`<span class="note">${`${percent}% плана`}</span>`}
+  </p>`;
+}
+
+/** The whole head of the city is its button, but for the way to its day. */
+function foldHtml(beginsFolded: boolean): Html {
+  return html`<details class="region-day-fold"${!beginsFolded && html` open`}><summary class="btn btn-quiet btn-icon" title="Подробнее" aria-label="Подробнее">${icon("chevron-down", "fold-mark")}</summary></details>`;
+}
+
 export function workdayCityHtml(
   region: Region,
   regional: RegionalRecord,
   workday: RegionalWorkday,
-  team: CityTeam,
+  { isOnly, beginsFolded, ...team }: CityTeam,
 ): Html {
   const { city, cityTitle, day, shifts, deletedShifts } = workday;
   const { date } = region.selected();
@@ -175,10 +195,13 @@ export function workdayCityHtml(
         isSmall: true,
         marks: { "data-reg-open-city": city, "data-reg-route": "today", "data-reg-date": date },
       })}
+      ${!isOnly && html`${briefHtml(region, workday, figures)}${foldHtml(beginsFolded)}`}
     </header>
-    ${stripOf(region, regional, workday, figures)}
-    ${planLineHtml(region, workday, figures)}
-    ${shiftsHtml(region, workday, team)}
-    ${archiveHtml(workday)}
+    <div class="region-day-body">
+      ${stripOf(region, regional, workday, figures)}
+      ${planLineHtml(region, workday, figures)}
+      ${shiftsHtml(region, workday, team)}
+      ${archiveHtml(workday)}
+    </div>
   </section>`;
 }

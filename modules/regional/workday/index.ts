@@ -1,4 +1,5 @@
 // «Рабочий день»: every city's day on the working date, with its shifts to correct.
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { dottedDate } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
@@ -27,6 +28,7 @@ function headHtml(date: string) {
 
 export function createWorkday(region: Region): Part {
   const { host, root, openShifts, shifts, staff, people } = region;
+  const beginsFolded = isNarrowScreen();
 
   function open(key: string): void {
     openShifts.add(key);
@@ -71,6 +73,14 @@ export function createWorkday(region: Region): Part {
     }
   }
   for (const type of ["input", "change"]) root.addEventListener(type, hearName, { signal: host.signal });
+  // A folded city says whether somebody's text waits in it.
+  root.addEventListener(
+    "toggle",
+    ({ target }) => {
+      if (target instanceof Element && target.matches(".region-day-fold")) region.repaint();
+    },
+    { signal: host.signal, capture: true },
+  );
   // A list that failed gets its next try.
   root.addEventListener(
     "focusin",
@@ -101,7 +111,7 @@ export function createWorkday(region: Region): Part {
         ({ key, shift }) => shift._new === true || openShifts.has(key),
       );
       return cities.length > 0
-        ? html`${cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { team, drawn }))}`
+        ? html`${cities.map(({ workday, team }) => workdayCityHtml(region, regional, workday, { isOnly: cities.length === 1, beginsFolded, team, drawn }))}`
         : html`<p class="note">На выбранную рабочую дату городов нет.</p>`;
     },
   });

@@ -11,7 +11,7 @@ import { money, planTone, shiftHours, shiftProgress } from "../format";
 export function shiftLineHtml(shift: RegionalShift, currency: string): Html {
   const { employee_name: name, employee_id: employeeId, location_name: place, level_code: level, bonus } = shift;
   const { plan, revenue, percent } = shiftProgress(shift, currency);
-  return html`<li class="region-shift" data-key="${shift.client_key || shift.id}" data-reg-summary-shift="${shift.id}">
+  return html`<li class="region-shift" data-record data-key="${shift.client_key || shift.id}" data-reg-summary-shift="${shift.id}">
     ${personHtml({
       name: name || "Сотрудник не указан",
       photo: photoUrlOf(employeeId),

@@ -19,7 +19,7 @@ export interface ListedShift {
   isGone?: true;
   /** The saved shifts that were shown when it got its person, who may be meant to have another. */
   beside?: string[];
-  /** The same after a refusal that named another one: counts once the name is typed again. */
+  /** `beside` after a refusal that named another shift: counts once the name is typed again. */
   told?: string[];
 }
 

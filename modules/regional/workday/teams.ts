@@ -20,7 +20,8 @@ export function createTeams<Shift>(
 
   function isNear(city: string): boolean {
     const box = place.querySelector(`[data-region-waiting="${city}"]`)?.getBoundingClientRect();
-    return box !== undefined && box.top < 2 * innerHeight && box.bottom > -innerHeight;
+    // A folded city's is empty.
+    return box !== undefined && box.height > 0 && box.top < 2 * innerHeight && box.bottom > -innerHeight;
   }
 
   return {

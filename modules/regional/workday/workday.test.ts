@@ -1,5 +1,5 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { WorkDayReply, WorkShift } from "../../../contracts/workday-api";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { find, openView, textOf } from "../region.fixture";
@@ -67,6 +67,18 @@ test("saving one field leaves the pay, the level and everything else as it was",
   const withoutRevision = (shifts: WorkShift[]) => shifts.map((shift) => ({ ...shift, revision: 0 }));
   expect(withoutRevision(after.shifts)).toEqual(withoutRevision(expected));
   expect(after.finance).toEqual(before.finance);
+});
+
+test("a folded city says that somebody's text waits in it", async () => {
+  await openDay();
+  const city = find<HTMLElement>("[data-reg-workday-city=severogorsk]");
+  const fold = find<HTMLDetailsElement>("[data-reg-workday-city=severogorsk] .region-day-fold");
+  const brief = () => city.querySelector(".region-day-brief")?.textContent;
+  expect(brief()).toContain("% плана");
+  fold.open = true;
+  await userEvent.fill(openShift("Тимур Садыков").field("camera"), "Canon R9");
+  fold.open = false;
+  await expect.poll(brief).toContain("Не сохранено");
 });
 
 test("takings with kopecks, as the form's own example has them, are saved in whole units", async () => {
@@ -329,4 +341,16 @@ test("of all cities' people the first are drawn; a new shift, scrolling and a se
   expect([drawn(), textOf("[hidden=until-found]")]).toEqual([count, ""]);
   await reload();
   expect(drawn()).toBe(count);
+});
+
+test("on a phone a city that unfolds shows all its people", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(360, 780);
+  await openDay(startInProcess({ size: "large" }));
+  const [city, count] = [find("[data-reg-workday-city=zarechye]"), Number(textOf(".region-team-head .note"))];
+  expect(city.querySelector(".region-editor")).toBe(null);
+  // On its name, which lies under the button of the whole head.
+  await userEvent.click(city.querySelector(".region-day-head") ?? city, { position: { x: 60, y: 20 } });
+  city.scrollIntoView({ block: "end" });
+  await expect.poll(() => city.querySelectorAll(".region-editor").length).toBe(count);
 });

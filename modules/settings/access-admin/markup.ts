@@ -39,7 +39,7 @@ function control(account: AccountAccess): Html {
 
 function row(account: AccountAccess, cities: readonly CityRecord[]): Html {
   const role = ROLE_LABELS[account.role];
-  return html`<li class="access-row" data-key="${account.accountKey}" tabindex="-1">
+  return html`<li class="access-row" data-record data-key="${account.accountKey}" tabindex="-1">
     ${personHtml(account)}
     <span class="access-role"><span class="chip ${roleLabelTone(role)}">${role}</span></span>
     <span class="access-cities">${cityChips(account, cities)}</span>

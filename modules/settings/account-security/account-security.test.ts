@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import { deviceLabel } from "../../../lib/domain/device-label";
 import { securityWhen } from "../../../lib/screen/security-when";
 import { find, showPartials } from "../../../page/page.fixture";
@@ -40,6 +41,17 @@ test.each([
 test("a stamp without a zone is UTC, and a text that is no time stays as it is", () => {
   expect(securityWhen("2026-07-16 15:42:00")).toBe(securityWhen("2026-07-16T18:42:00+03:00"));
   expect([securityWhen(""), securityWhen("вчера")]).toEqual(["—", "вчера"]);
+});
+
+test("whoever ends a session finds the next one where it stood", async () => {
+  const { server } = await open("manager");
+  server.switches.delay(REVOKE, 50);
+  const [first, next] = document.querySelectorAll<HTMLElement>("[data-revoke]");
+  if (!first || !next) throw new Error("two sessions to end are missing");
+  const { top } = next.getBoundingClientRect();
+  await userEvent.click(first);
+  await expect.poll(() => document.querySelectorAll("[data-gone]").length, { timeout: 5000 }).toBe(1);
+  expect([next.isConnected, next.getBoundingClientRect().top]).toEqual([true, top]);
 });
 
 test("ending the others spares this page and other people, and counts only what really ended", async () => {

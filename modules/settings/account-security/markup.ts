@@ -8,6 +8,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { rowName } from "../../../lib/dom/row-name";
 import { deviceLabel } from "../../../lib/domain/device-label";
 import { securityWhen } from "../../../lib/screen/security-when";
 import { roleLabelShort } from "./labels";
@@ -17,8 +18,8 @@ export interface View {
   isAdmin: boolean;
 }
 
-function rowHtml(picture: Html, title: Html, details: readonly HtmlValue[], action?: Html): Html {
-  return html`<div class="security-row">
+function rowHtml(picture: Html, title: Html, details: readonly HtmlValue[], action?: Html, marks?: Html): Html {
+  return html`<div class="security-row"${marks}>
     ${picture}
     <div class="security-text">
       <p class="security-title">${title}</p>
@@ -49,7 +50,8 @@ export function securitySessionCard(row: SecuritySessionItem, view: View): Html 
   const action = row.current
     ? html`<span class="note">эта сессия</span>`
     : html`<button class="btn btn-sm" type="button" data-revoke="${row.session_id}">${icon("log-out")}Выйти</button>`;
-  return rowHtml(securityAvatar(row), title, details, action);
+  const name = rowName(titleOf(row, view), view.isAdmin && deviceLabel(row.user_agent));
+  return rowHtml(securityAvatar(row), title, details, action, html` data-key="${row.session_id}"${name}`);
 }
 
 export function loginRow(row: SecurityLoginItem, view: View): Html {

@@ -5,6 +5,8 @@ import { whileDisabled } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { RECORD } from "../../../lib/dom/row-name";
 import { asRecords, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { report } from "../../../lib/screen/outcome";
@@ -46,10 +48,10 @@ function hintFor({ isAdmin }: View, { ownCitiesOnly }: Reply): string {
     : "Активные сессии всех пользователей. «Выйти» завершит выбранную сессию.";
 }
 
-/** No earlier list stays: it could show an ended session as alive. */
+/** Sessions stay while they are read again, for whoever ends several. After a failure none does: it could have ended. */
 function showStatus(element: Element | undefined, { loading, failure }: ReadStatus, list: "sessions" | "logins"): void {
-  if (loading) paint(element, skeletonHtml(3));
-  else if (failure) paint(element, failureHtml(failure.message, list));
+  if (loading && !element?.querySelector(RECORD)) paint(element, skeletonHtml(3));
+  else if (!loading && failure) paint(element, failureHtml(failure.message, list));
 }
 
 export function createSessions(host: Host) {
@@ -78,7 +80,7 @@ export function createSessions(host: Host) {
       const cards = data.rows.map((row) => securitySessionCard(row, view));
       keepOthers(data.rows);
       paintText(securitySessionsHint, data.hint);
-      paint(securitySessionsList, cards.length ? html`${cards}` : noticeHtml("Нет активных сессий."));
+      patch(securitySessionsList, cards.length ? html`${cards}` : noticeHtml("Нет активных сессий."));
       keepSecurityGround(
         host,
         others.map(({ session_id }) => session_id),

@@ -22,7 +22,7 @@ export function createCellSum(list: HTMLElement, onChange: () => void, signal: A
   function toggleCell(event: MouseEvent): void {
     const cell = pickedBy(event);
     if (!cell) return;
-    // Such a click neither opens the day nor presses a switch in the cell.
+    // A click that picks a cell neither opens its day nor presses a switch in it.
     event.preventDefault();
     event.stopPropagation();
     if (!selected.delete(cell)) selected.add(cell);
@@ -52,7 +52,7 @@ export function createCellSum(list: HTMLElement, onChange: () => void, signal: A
   }
 
   list.addEventListener("click", toggleCell, { capture: true, signal });
-  // Or Shift would select the text between two cells.
+  // Shift would select the text between two cells.
   list.addEventListener("mousedown", (event) => pickedBy(event) && event.preventDefault(), { signal });
 
   return {

@@ -4,6 +4,7 @@ import type { RailBlock } from "../../../contracts/layout";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
+import { REFERRAL_PERCENT } from "../../../lib/domain/salary";
 import { meterHtml, type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
@@ -133,7 +134,10 @@ const MONTH_TILES: readonly MonthTile[] = [
     icon: "user-round-plus",
     tone: "warn",
     off: true,
-    content: ({ referralBonus }) => ({ figure: money(referralBonus), note: "5% за приведённых на ПД" }),
+    content: ({ referralBonus }) => ({
+      figure: money(referralBonus),
+      note: `${REFERRAL_PERCENT} за приведённых на ПД`,
+    }),
   },
   {
     key: "addons",

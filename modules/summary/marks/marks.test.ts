@@ -114,6 +114,8 @@ test("takings raised after the mark ask for a comparison until the rest is marke
   for (const { fields } of day.shifts) fields.revenue += 1000;
   await reload();
   expect(told()).toMatch(/изменилась: 15\.07 ср\./);
+  // Sooner, it would pass for the second half of a double click.
+  await sleep(400);
   toggle().click();
   await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Отметить доплату");
   find("#confirmOkBtn").click();

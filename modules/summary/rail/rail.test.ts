@@ -63,7 +63,7 @@ test("all blocks draw, also for an empty month; without the right to approve non
 
   await userEvent.click(find('[data-month="2026-08"]'));
   await expect.poll(shownBlocks).toHaveLength(24);
-  expect(textOf('[data-block="sum"] .note')).toBe("Ср/день — · 0 активных дней");
+  expect(textOf('[data-block="sum"] .note')).toBe("Ср/день — · по завершённым дням");
   expect(textOf("#summaryRail")).not.toMatch(/NaN|Infinity|∞|не построился|нет данных/);
 });
 

@@ -1,8 +1,8 @@
 /** The rail's figures of the month. */
 import { formatNumber, sumOf } from "../../../lib/domain/money";
+import { REFERRAL_PERCENT } from "../../../lib/domain/salary";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { money } from "../../../lib/screen/rail-figures";
-import { pluralize } from "../../../lib/text";
 import type { Figures, Month } from "../month/model";
 import { percentText } from "../percent";
 
@@ -50,10 +50,6 @@ export function perExit({ baseSum, exits }: Figures): number {
   return exits > 0 ? Math.round(baseSum / exits) : 0;
 }
 
-function activeDays({ activeDayCount: count }: Month): string {
-  return `${count} ${pluralize(count, "активный день", "активных дня", "активных дней")}`;
-}
-
 /** Before the first day has ended nothing is known of one. */
 export function averageText({ totals: { average } }: Month): string {
   return average.sum > 0 ? money(average.sum) : "—";
@@ -72,7 +68,7 @@ export const SUMMARY_KPIS: readonly Kpi[] = [
     label: "Оборот за месяц",
     description: "Сбор смен вместе с допродажами",
     pick: (day) => day.sum,
-    foot: ({ month }) => `Ср/день ${averageText(month)} · ${activeDays(month)}`,
+    foot: ({ month }) => `Ср/день ${averageText(month)} · по завершённым дням`,
   },
   {
     key: "net",
@@ -217,9 +213,9 @@ const SUMMARY_KPI_EXTRA: readonly Kpi[] = [
     tone: "warn",
     icon: "user-round-plus",
     label: "Агрессивный набор",
-    description: "5% за приведённых на ПД",
+    description: `${REFERRAL_PERCENT} за приведённых на ПД`,
     pick: (day) => day.referralBonus,
-    foot: () => "5% за приведённых на ПД",
+    foot: () => `${REFERRAL_PERCENT} за приведённых на ПД`,
   },
   {
     key: "margin",

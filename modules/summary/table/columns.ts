@@ -6,7 +6,7 @@ import { formatNumber } from "../../../lib/domain/money";
 import type { LedgerColumn } from "../../../lib/screen/look/ledger";
 import { footnoteHtml } from "../../../lib/screen/payments/cells";
 import type { Marks } from "../marks";
-import { type Day, type Figures, penaltyNote } from "../month/model";
+import { type Day, type Figures, type Month, penaltyNote } from "../month/model";
 import type { Notes } from "../notes";
 import type { Targets } from "../targets";
 
@@ -85,3 +85,8 @@ export const SUMMARY_COLUMNS: readonly Column[] = [
   { key: "sent", label: "Отпр.", isText: true, cell: (day, { marks }) => marks.shipmentHtml(day) },
   { key: "comment", label: "Коммент", isText: true, cell: (day, { notes }) => notes.fieldHtml(day, "Комментарий") },
 ];
+
+export function isEmptyColumn({ days }: Month, key: string): boolean {
+  const figure = SUMMARY_COLUMNS.find((column) => column.key === key)?.figure;
+  return figure !== undefined && days.every((day) => day[figure] === 0);
+}

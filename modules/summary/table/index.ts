@@ -5,19 +5,27 @@ import { patch } from "../../../lib/dom/patch";
 import { roomForSums } from "../../../lib/domain/usual-money";
 import { centreRow } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
-import { hasRegionalDirector } from "../month/model";
-import type { Cells } from "./columns";
+import { hasRegionalDirector, type Month } from "../month/model";
+import { type Cells, isEmptyColumn } from "./columns";
 import { bindColumnEditor, bindColumnWidths, columnEditorHtml } from "./editor";
 import { type ColumnPrefs, isShown, loadColumnPrefs, orderedColumns, saveColumnPrefs, sparedAt } from "./prefs";
-import { tableHtml } from "./view";
+import { sparedHtml, tableHtml } from "./view";
 import "./table.css";
+
+/** In the root's letters. Only cities with a regional director have it. */
+const DIRECTOR_COLUMN = 3.3;
 
 /** The month as a table: a row to a day, and under them the total, the decades and the average. */
 export function createTable(summary: Summary, cells: Cells): Part {
   const { host } = summary;
-  const { summaryTable: table, summaryColumnsEditor: editor } = findElements({
+  const {
+    summaryTable: table,
+    summaryColumnsEditor: editor,
+    summarySpared: sparedNote,
+  } = findElements({
     summaryTable: "element",
     summaryColumnsEditor: "element",
+    summarySpared: "element",
   });
   let prefs = loadColumnPrefs();
   /** The columns that are hidden until a person arranges them. */
@@ -36,12 +44,20 @@ export function createTable(summary: Summary, cells: Cells): Part {
     return { ...prefs, hidden: prefs.hidden ?? spared };
   }
 
-  const sparedNow = () => sparedAt(room / roomForSums(host.city.currency()));
+  const shownMonth = () => (summary.isCards() ? undefined : summary.data());
+  const hasDirectorIn = (month: Month | undefined) => month && hasRegionalDirector(month, host.state.cities);
+
+  function sparedNow(): string[] {
+    const month = shownMonth();
+    if (!month) return [];
+    const width = room / roomForSums(host.city.currency()) - (hasDirectorIn(month) ? DIRECTOR_COLUMN : 0);
+    return sparedAt(width, (key) => isEmptyColumn(month, key));
+  }
 
   function paint(): void {
     spared = sparedNow();
-    const month = summary.isCards() ? undefined : summary.data();
-    const hasDirector = month && hasRegionalDirector(month, host.state.cities);
+    const month = shownMonth();
+    const hasDirector = hasDirectorIn(month);
     const current = arranged();
     const offered = orderedColumns(prefs).filter(({ key }) => key !== "regionalDirector" || hasDirector);
     const shown = offered
@@ -49,6 +65,7 @@ export function createTable(summary: Summary, cells: Cells): Part {
       .map((column) => ({ ...column, width: prefs.widths[column.key] }));
     const centres = centredAt === undefined || (isSettling && !hasScrolled);
     patch(editor, columnEditorHtml(offered, current));
+    patch(sparedNote, sparedHtml(prefs.hidden ? [] : offered.filter(({ key }) => spared.includes(key))));
     const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
     if (!month) centredAt = undefined;
     // Right before the frame, which needs the same layout.

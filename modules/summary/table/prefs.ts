@@ -8,12 +8,19 @@ const WIDTHS_KEY = "tk:sumcolw";
 
 const MIN_WIDTH = 44;
 
-/** What other columns already say is left out where the table is narrower than so many of the root's letters. */
-const SPARED: readonly [key: string, below: number][] = [
-  ["addonCompany", 69],
-  ["addonSalary", 65],
-  ["addons", 58],
-];
+/** The room that all columns need, in the root's letters, and what each of those frees that can be missed most easily. */
+const ALL_COLUMNS = 68.5;
+const FREED: Readonly<Record<string, number>> = {
+  trainee: 2.4,
+  referral: 4.4,
+  adExpense: 3.2,
+  addonCompany: 4.2,
+  addonSalary: 3.2,
+  // Without it the sheet has narrower gaps, too.
+  addons: 6.3,
+};
+/** What other columns say already, and then what is seldom more than nothing. */
+const LEAST_MISSED = ["addonCompany", "addonSalary", "addons", "trainee", "referral"];
 
 export interface ColumnPrefs {
   order: string[];
@@ -29,8 +36,15 @@ function knownKeys(list: unknown): string[] | undefined {
   return list.filter((key) => SUMMARY_COLUMNS.some((column) => column.key === key));
 }
 
-export function sparedAt(width: number): string[] {
-  return SPARED.flatMap(([key, below]) => (width < below ? key : []));
+/** What is left out of a table that is too narrow for everything: first the columns in which the month has nothing. */
+export function sparedAt(width: number, isEmpty: (key: string) => boolean): string[] {
+  const candidates = new Set([...Object.keys(FREED).filter(isEmpty), ...LEAST_MISSED]);
+  let lacking = ALL_COLUMNS - width;
+  return [...candidates].filter((key) => {
+    const isSpared = lacking > 0;
+    lacking -= FREED[key] ?? 0;
+    return isSpared;
+  });
 }
 
 export function loadColumnPrefs(): ColumnPrefs {

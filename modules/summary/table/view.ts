@@ -53,3 +53,10 @@ export function tableHtml(month: Month, columns: readonly Column[], cells: Cells
     isMatrix: true,
   });
 }
+
+/** Beside the editor, which brings them back. */
+export function sparedHtml(columns: readonly Column[]): Html {
+  if (!columns.length) return html``;
+  const names = columns.map(({ label }, place) => html`${place > 0 && ", "}<span>${label}</span>`);
+  return html`<span>Скрыты:</span> ${names}`;
+}

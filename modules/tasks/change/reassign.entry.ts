@@ -86,8 +86,14 @@ export default defineEntry({
       const [queued] = waiting;
       if (queued) {
         if (undone) host.toast(undone, "error");
-        caption.follow(waiting, { confirmed: () => finish(chosen), refused: renew });
-        return { kind: "queued", key: queued.key };
+        caption.follow(waiting, {
+          confirmed: () => finish(chosen),
+          refused(task) {
+            renew(task);
+            dialog.refuse("");
+          },
+        });
+        return { kind: "queued", key: queued.key, keys: waiting.map(({ key }) => key) };
       }
       const count = others.length + 1;
       const done = count > 1 ? `Передано задач: ${count} · ${chosen.name}` : `Задача передана: ${chosen.name}`;

@@ -1,6 +1,7 @@
 // The dialog of a recurring rule, by which the server makes the same task again and again.
 
 import type { TaskRecurringRule, TaskRuleBody } from "../../../contracts/tasks";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
@@ -88,7 +89,6 @@ export default defineEntry({
     });
     let opened = choiceOf(undefined);
     let choice = opened;
-    let isRefused = false;
 
     const cityTitle = (code: string) => cityTitleOrCode(host.state.cities, code);
     const checklist = createChecklistEditor(host, elements.taskRecChecklist);
@@ -175,7 +175,6 @@ export default defineEntry({
           if (!isShown()) return host.toast(message, "error");
           hold(false);
           dialog.refuse(message, found && found !== "gone" ? { ...found, ...by } : found);
-          isRefused = true;
         },
       });
     }
@@ -212,15 +211,14 @@ export default defineEntry({
         elements.taskRecDescr.value = rule?.descr ?? "";
         elements.taskRecTime.value = rule?.due_time ?? "";
         elements.taskRecNeedPhoto.checked = rule?.need_photo ?? false;
-        isRefused = false;
         opened = choiceOf(rule);
         choose(opened);
         renderCities(rule?.city);
         checklist.set(rule?.checklist ?? []);
         hold(false);
       },
-      // What waits is safe; what was refused is not.
-      guard: () => (isRefused || choice !== opened) && !elements.taskRecBody.inert,
+      // What waits is safe.
+      guard: () => !isCanonicallyEqual(choice, opened) && !elements.taskRecBody.inert,
       read(fields) {
         const title = fields.text("title", "Напиши, что делать");
         if (!choice.schedule_days.length) fields.refuse("Выбери дни расписания", "days");

@@ -77,8 +77,6 @@ export function createTaskDialog<Values>(
     fill: options.fill,
     parts: options.parts,
     read: options.read,
-    // The form takes what it has sent for saved.
-    guard: () => isRefused,
     async send(values, task) {
       if (!tasks.find(task.id)) throw new Error("Задача больше недоступна");
       if (isRefused || isConfirmed) caption.clear();
@@ -98,7 +96,9 @@ export function createTaskDialog<Values>(
         confirmed: () => confirm(values, subject),
         refused() {
           isRefused = true;
-          void showPresent();
+          const present = tasks.find(subject.id);
+          if (present) dialog.meet({ subject: { ...present, _offlineActorRef: subject._offlineActorRef } });
+          else dialog.refuse("", "gone");
         },
       });
     },

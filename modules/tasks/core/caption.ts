@@ -14,7 +14,7 @@ export interface CaptionedWrite {
 interface Endings {
   /** The server has all of them. */
   confirmed?(): unknown;
-  /** One was refused: its opened copy on the server's present state, so that the form can be sent again. */
+  /** One was refused: its opened copy on the server's present state, if it is still there, so that the form can be sent again. */
   refused?(renewed: PinnedTask): unknown;
 }
 
@@ -85,7 +85,7 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
       if (signal.aborted || newest.get(write.key) !== write) return;
       standings.set(write.key, write);
       const present = find(task.id);
-      if (write.state === "refused" && present) refused?.(renewPin(task, present));
+      if (write.state === "refused") refused?.(present ? renewPin(task, present) : task);
       show(writes, standings);
       if (writes.every(({ key }) => standings.get(key)?.state === "confirmed")) confirmed?.();
     }

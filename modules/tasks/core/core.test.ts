@@ -99,6 +99,44 @@ test("a tick outlives every read while it waits, and goes when it is refused", a
   expect(isTicked()).toBe(true);
 });
 
+test("a reminder made right behind one's own ticks reaches its person", async () => {
+  const { server, tasks, only, toasts, setOnline } = await manage();
+  const { id } = only("new");
+  setOnline(false);
+  await tasks.toggleCheck(id, 0);
+  await tasks.toggleCheck(id, 1);
+  await tasks.press(id, "nudge");
+  setOnline(true);
+  const answers = () => server.switches.requests({ path: `/api/tasks/${id}/action` }).map(({ status }) => status);
+  await vi.waitFor(() => expect(answers()).toEqual([200, 200, 200]));
+  expect(toasts).not.toContainEqual(expect.stringContaining("изменена"));
+});
+
+test("a task is deleted right behind one's own tick, but not over what a colleague writes while the question stands", async () => {
+  const { server, tasks, only, toasts } = await manage();
+  const remove = async (id: number, meanwhile: () => Promise<unknown> = async () => {}) => {
+    const held = server.switches.hold({ path: `/api/tasks/${id}/action` });
+    await tasks.toggleCheck(id, 0);
+    await vi.waitFor(() => expect(tasks.waitingOf(id)).toHaveLength(1));
+    const removal = tasks.press(id, "delete");
+    await vi.waitFor(() => expect(document.querySelector("#confirmDialog[open]")).not.toBeNull());
+    held.off();
+    await meanwhile();
+    document.querySelector<HTMLElement>("#confirmOkBtn")?.click();
+    await removal;
+  };
+  const stored = (id: number) => storedTasks(server.world).find((task) => task.id === id);
+  const [first, second] = [only("new").id, only("in_progress").id];
+  await remove(first);
+  await vi.waitFor(() => expect(stored(first)).toBeUndefined());
+  await remove(second, async () => {
+    await vi.waitFor(() => expect(tasks.waitingOf(second)).toEqual([]));
+    await server.api("owner").send("PATCH", `/api/tasks/${second}`, { descr: "Ещё нужно" });
+  });
+  await vi.waitFor(() => expect(toasts).toContainEqual(expect.stringContaining("Запись изменена на сервере")));
+  expect(stored(second)?.descr).toBe("Ещё нужно");
+});
+
 test("with offline access off a change goes directly; a reminder still waits for its receipt", async () => {
   const { tasks, only, toasts } = await manage();
   globalThis.TarkelOfflineAccess?.setEnabled(false);

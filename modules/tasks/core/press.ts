@@ -1,3 +1,4 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { TaskPerson, TaskPriority, TaskRecord, TaskRecurringRule } from "../../../contracts/tasks";
 import { waitAtMost } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
@@ -19,6 +20,8 @@ declare global {
     /** Each is offered by the entry of its dialog. "workspace" is the form's compact look. */
     openTaskDialog(mode?: "workspace"): unknown;
     openTaskDialogWith(prefill: TaskPrefill): unknown;
+    /** The form of a new task that the server has refused, as it was sent. */
+    openRefusedTask(entry: OutboxEntry): unknown;
     openTaskEditDialog(task: TaskRecord): unknown;
     openTaskCancelDialog(task: TaskRecord): unknown;
     openTaskReturnDialog(task: TaskRecord): unknown;
@@ -36,8 +39,9 @@ const deletionQuestion = (title: string) =>
 /** Whoever presses one of these again means another change. A second «Принять» would be the same one. */
 const REPEATABLE: readonly string[] = ["edit", "reassign"];
 
-const isUnderWay = ({ waitingOf }: Pick<Tasks, "waitingOf">, id: string | number, action: string) =>
-  waitingOf(id).some((change) => change.action === action && change.state !== "refused");
+/** Any change, where none is named. */
+const isUnderWay = ({ waitingOf }: Pick<Tasks, "waitingOf">, id: string | number, action?: string) =>
+  waitingOf(id).some((change) => (action ?? change.action) === change.action && change.state !== "refused");
 
 /** The press that would be the same as the one under way. */
 export function isPressed(tasks: Pick<Tasks, "waitingOf">, id: string | number, action: string): boolean {
@@ -45,13 +49,19 @@ export function isPressed(tasks: Pick<Tasks, "waitingOf">, id: string | number, 
 }
 
 /** The next form is to show what this change makes of the task. False where that has to wait for the network. */
-async function isThrough(tasks: Tasks, id: string | number, action: string): Promise<boolean> {
+async function isThrough(tasks: Tasks, id: string | number, action?: string): Promise<boolean> {
   const isOver = () => !isUnderWay(tasks, id, action);
+  if (isOver()) return true;
   const ended = new AbortController();
   const over = new Promise((resolve) => tasks.onChange(() => isOver() && resolve(true), ended.signal));
   if (navigator.onLine) await waitAtMost(over, AT_ONCE_MS);
   ended.abort();
   return isOver();
+}
+
+/** Asked at the press: what one's own change makes of the task is no colleague's, and what comes later may be. */
+async function asOwnChangeLeaves(tasks: Tasks, task: TaskRecord): Promise<TaskRecord> {
+  return ((await isThrough(tasks, task.id)) && tasks.find(task.id)) || task;
 }
 
 export async function pressAction(tasks: Tasks, id: string | number, action: string) {
@@ -86,8 +96,9 @@ export async function pressAction(tasks: Tasks, id: string | number, action: str
       host.toast("Заполнил как копию — проверь сроки и создай", "success");
     },
     async delete() {
+      const renewed = asOwnChangeLeaves(tasks, task);
       const isMeant = await host.confirm(deletionQuestion(task.title), { okLabel: "Удалить", danger: true });
-      return isMeant && writes.tell(await writes.remove(task));
+      return isMeant && writes.tell(await writes.remove(await renewed));
     },
   };
   return actions[action]?.();

@@ -1,5 +1,6 @@
+import type { WriteBody } from "../../../contracts/outbox";
 import type { TaskAssigneeTarget, TaskCreateBody, TaskPriority } from "../../../contracts/tasks";
-import { asRecords, asText, isRecord } from "../../../lib/parse";
+import { asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
 import { FieldProblem } from "../../../lib/screen/form-fields";
 import { CHECKLIST_LIMIT, isSameId, PRIORITIES, todayIso } from "../core/rules";
 
@@ -88,5 +89,27 @@ export function taskCreateBody(
     expectedCities: [...new Set(people.map(({ city }) => asText(city)))].sort(),
     attachment_ids: [],
     checklist: checklist.map((text) => asText(text).trim()).filter(Boolean),
+  };
+}
+
+/** What the form held from which that body was made. */
+export function sentTask(body: WriteBody) {
+  const { title, descr, due_date, due_time, need_photo, checklist, files, assignee_employee_ids: ids } = body;
+  const [people, cities] = [asTexts(ids), asTexts(body.expectedCities)];
+  return {
+    draft: {
+      title: asText(title),
+      descr: asText(descr),
+      due_date: asText(due_date),
+      due_time: asText(due_time),
+      priority: priorityOf(body.priority),
+      need_photo: need_photo ? "1" : "0",
+      assignees: "[]",
+      checklist: JSON.stringify(asTexts(checklist)),
+    } satisfies TaskDraft,
+    people: ({ id, city }: TaskAssigneeTarget) => people.includes(String(id)) && cities.includes(city),
+    files: asRecords(files).flatMap(({ file, name }) =>
+      file instanceof Blob ? [new File([file], asText(name), { type: file.type })] : [],
+    ),
   };
 }

@@ -1,5 +1,6 @@
 // The dialog in which managers give a task to one or many people. A task always goes through the outbox, also online.
 
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { TaskAssigneeTarget, TaskPriority } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
@@ -21,7 +22,7 @@ import { PICKER } from "../core/files";
 import { assigneeAvatarHtml, priorityHtml } from "../core/look";
 import type { TaskPrefill } from "../core/press";
 import { CHECK_TEXT_LIMIT, canManageTasks, isSameId } from "../core/rules";
-import { MOST_ASSIGNEES, parseDraft, type TaskDraft, taskCreateBody } from "./body";
+import { MOST_ASSIGNEES, parseDraft, sentTask, type TaskDraft, taskCreateBody } from "./body";
 import { createTaskDrafts } from "./drafts";
 import { attachmentsHtml, withNewFiles } from "./files";
 import { createSending, SAVED } from "./sending";
@@ -32,7 +33,7 @@ import "./create.css";
 const SAVED_WITH_FILES = "Задача с вложениями сохранена на телефоне · ожидает сервера";
 
 export default defineEntry({
-  offers: ["openTaskDialog", "openTaskDialogWith"],
+  offers: ["openTaskDialog", "openTaskDialogWith", "openRefusedTask"],
   mount(host) {
     const tasks = tasksOf(host);
     const { assignees } = tasks;
@@ -247,6 +248,21 @@ export default defineEntry({
       if (prefill.assignee?.id) await preselect(prefill.assignee.id);
     }
 
+    /** The refused one goes once the device has all of it as a draft. */
+    async function openRefusedTask(entry: OutboxEntry): Promise<void> {
+      if (!open(false)) return;
+      const own = opening;
+      const { draft, people, files } = sentTask(entry.body);
+      applyDraft(draft);
+      drafts.claim();
+      await assignees.load();
+      if (own !== opening) return;
+      choosePeople((assignees.targets ?? []).filter(people));
+      drafts.save();
+      await drafts.changeFiles(() => files);
+      await globalThis.TarkelPWA?.discardRejected(entry);
+    }
+
     async function addFiles(chosen: readonly File[]): Promise<void> {
       try {
         await drafts.changeFiles(withNewFiles(chosen));
@@ -293,6 +309,7 @@ export default defineEntry({
     return {
       openTaskDialog: (mode) => void open(mode === "workspace"),
       openTaskDialogWith,
+      openRefusedTask,
     };
   },
 });

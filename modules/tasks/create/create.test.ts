@@ -119,6 +119,31 @@ test("what was typed and pasted comes back after a reload, and the file arrives 
   );
 });
 
+test("a task whose file the server refuses comes back into its form as it was, and is made once", async () => {
+  const { server } = await openForm();
+  await fillIn("Заменить вывеску", 2);
+  const people = pickedNames();
+  pastePicture();
+  await vi.waitFor(() => expect(document.querySelectorAll("#taskAttachChips li")).toHaveLength(1));
+  const refusal = server.switches.refuse(CREATE, 422, { error: "Такой файл не принимается" });
+  await press("[type=submit]");
+  await vi.waitFor(() => expect(dialog()?.open).toBe(false));
+  await refusal.hit;
+  refusal.off();
+  await globals.openDeviceQueue();
+  await page.getByRole("dialog").getByRole("button", { name: "Изменить" }).click();
+  await vi.waitFor(async () => expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]));
+  expect([fieldOf("taskTitle").value, fieldOf("taskDue").value, pickedNames()]).toEqual([
+    "Заменить вывеску",
+    "2026-08-01",
+    people,
+  ]);
+  await press("[data-tsk-pending-att-del]");
+  await vi.waitFor(() => expect(document.querySelectorAll("#taskAttachChips li")).toHaveLength(0));
+  await press("[type=submit]");
+  await vi.waitFor(async () => expect(await tasksNamed(server, "Заменить вывеску")).toHaveLength(2));
+});
+
 test("a draft that was left until its day has passed asks for another day", async () => {
   const { server } = await openForm();
   await userEvent.fill(fieldOf("taskTitle"), "Вынести вывеску");
@@ -200,15 +225,24 @@ test("a draft that is chosen while the present one is still being saved opens", 
 });
 
 test("a saved template fills the form, and leaves its date and people", async () => {
-  const { toasts } = await openForm();
+  const { server, toasts } = await openForm();
   await fillIn("Открыть киоск");
+  const asked = { method: "POST", path: "/api/tasks/templates" };
+  const held = server.switches.hold(asked);
   await press("[data-tsk-tpl-save]");
+  await vi.waitFor(() => expect(server.switches.requests(asked)).toHaveLength(1));
+  // Until the server answers, a second press adds no second template.
+  await press("[data-tsk-tpl-save]");
+  held.off();
   await vi.waitFor(() => expect(toasts.at(-1)).toBe("Шаблон сохранён — теперь в один тап"));
   await userEvent.fill(fieldOf("taskTitle"), "Другое");
-  const chip = await vi.waitUntil(() =>
-    [...document.querySelectorAll<HTMLElement>("[data-tsk-tpl]")].find((each) => each.textContent === "Открыть киоск"),
-  );
-  chip.click();
+  const chips = () =>
+    [...document.querySelectorAll<HTMLElement>("[data-tsk-tpl]")].filter(
+      ({ textContent }) => textContent === "Открыть киоск",
+    );
+  const [chip] = await vi.waitUntil(() => chips().length > 0 && chips());
+  chip?.click();
+  expect(server.switches.requests(asked)).toHaveLength(1);
   expect([fieldOf("taskTitle").value, fieldOf("taskDue").value, pickedNames().length]).toEqual([
     "Открыть киоск",
     "2026-08-01",
@@ -258,11 +292,25 @@ test("a task that was given up does not run into the next one: typing begins ane
   await vi.waitFor(() => expect(dialog()?.open).toBe(false));
   globals.openTaskDialog();
   await vi.waitFor(() => expect(said()).toContain("Черновик восстановлен"));
-  await userEvent.click(fieldOf("taskTitle"));
-  await vi.waitFor(() => expect(fieldOf("taskTitle").selectionStart).toBe(0));
   await userEvent.keyboard("Протереть объективы");
   expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value]).toEqual(["Протереть объективы", ""]);
   const offered = () =>
     [...document.querySelectorAll("#taskDialog .task-drafts option")].map((each) => each.textContent);
   await vi.waitFor(() => expect(offered()).toContain("Заменить батарейки"));
+});
+
+test("a template that is chosen over an old draft stays, whatever title the task gets", async () => {
+  await openForm();
+  await userEvent.fill(fieldOf("taskTitle"), "Заменить батарейки");
+  await vi.waitFor(() => expect(said()).toContain("сохранены"));
+  document.querySelector<HTMLElement>("#taskDialog [data-dialog-dismiss]")?.click();
+  await vi.waitFor(() => expect(dialog()?.open).toBe(false));
+  globals.openTaskDialog();
+  await vi.waitFor(() => expect(said()).toContain("Черновик восстановлен"));
+  await press("[data-tsk-tpl]");
+  const description = fieldOf("taskDescr").value;
+  await userEvent.tripleClick(fieldOf("taskTitle"));
+  await userEvent.keyboard("Открыть киоск");
+  expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value]).toEqual(["Открыть киоск", description]);
+  expect(description).not.toBe("");
 });

@@ -164,7 +164,9 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       if (own.edits) void store(own);
       else {
         const restoring = restore(own, drafts[0]).catch((error) => show(errorMessage(error), true));
-        offerDraft(form.querySelector<HTMLInputElement>("[name=title]"), () => isCurrent(own) && void restore(own));
+        // A template and the people, which no field holds, are chosen for the new task, too.
+        const beginAnew = () => isCurrent(own) && !own.edits && void restore(own);
+        offerDraft(form.querySelector<HTMLInputElement>("[name=title]"), beginAnew);
         await restoring;
       }
     }

@@ -4,7 +4,9 @@ import { hashOf } from "../../../lib/canonical-json";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asRecords, asText } from "../../../lib/parse";
+import { endingOf } from "../../../lib/screen/answer";
 import { tellDone } from "../../../lib/screen/ending";
 import { createRead } from "../../../lib/screen/read";
 import type { Tasks } from "../core";
@@ -67,6 +69,9 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
 
   const find = (id: string) => templates.find((template) => template.id === Number(id));
 
+  /** Until the server has answered, another press for the same template adds no second one. */
+  const underWay = new Set<string>();
+
   async function save({ title, descr, ...content }: TemplateContent): Promise<void> {
     const body: TaskTemplateBody = {
       ...content,
@@ -78,6 +83,9 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
       host.toast("Сначала заполни «Что сделать» — это станет названием шаблона", "warn");
       return;
     }
+    const entityKey = `template:new:${await hashOf(body)}`;
+    if (underWay.has(entityKey)) return;
+    underWay.add(entityKey);
     const outcome = await writes.propose({
       operation: "task.template.create",
       path: PATH,
@@ -85,14 +93,16 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
       current: null,
       city: "personal",
       readPath: PATH,
-      entityKey: `template:new:${await hashOf(body)}`,
+      entityKey,
       title: body.title,
-      async confirmed(_, key) {
-        await read.reload();
+      confirmed(_, key) {
         tellDone(host, key, "Шаблон сохранён — теперь в один тап");
+        return read.reload();
       },
     });
     writes.tell(outcome);
+    if (outcome.kind === "queued") await endingOf(host, outcome.key, AT_ONCE_MS);
+    underWay.delete(entityKey);
   }
 
   async function remove(id: string): Promise<void> {

@@ -12,7 +12,7 @@ import "./own.css";
 const SHOWN = 3;
 
 function rowHtml(task: TaskRecord): Html {
-  return html`<button class="my-task" type="button" data-key="${task.id}" data-tsk-my-open>
+  return html`<button class="my-task" type="button" data-record data-key="${task.id}" data-tsk-my-open>
     <span>${kindBadgeHtml(task)}<b>${typed(task.title)}</b>${task.need_photo && html`<span title="Нужно фото-подтверждение"> 📷</span>`}</span>
     <span class="toolbar">${dueChipHtml(task)}${statusChipHtml(task)}</span>
   </button>`;

@@ -6,6 +6,7 @@ import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { tasksOf } from "../../../server/tasks/records";
 import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
+import { pressOnce } from "../../../tests/support/second-press";
 import { fillDevice } from "../../offline/resources/resources.fixture";
 
 /** Several writes of the outbox, each with a read after it. */
@@ -84,7 +85,7 @@ test("an impatient second press on «Взял в работу» does not hand th
   const handIn = await vi.waitUntil(() => card.querySelector("[data-tsk-act=submit]"), SOON);
   // A busy machine presses late.
   const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
-  await userEvent.click(handIn);
+  await pressOnce(handIn);
   expect(handIn.getAnimations().map(({ id }) => id)).toContain("not-taken");
   clock.mockReturnValue(performance.now() + 1001);
   await userEvent.click(handIn);

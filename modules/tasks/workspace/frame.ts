@@ -36,7 +36,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: P
   const { host, tasks, view, mayManage } = workspace;
   const elements = findElements({ tbxBar: "element", tbxNotice: "element", tbxContent: "element" });
   const keyOf = ({ code, row }: Placed) => `${code} ${row.key}`;
-  const still = createStillList(elements.tbxContent, keyOf, workspace.repaint, host.signal);
+  const still = createStillList(elements.tbxContent, keyOf, workspace.repaint);
 
   function statusText(): string {
     const scoped = workspace.scoped();

@@ -13,7 +13,17 @@ import { eventsHtml, filesHtml, statusChipHtml, waitingHtml } from "../core/look
 import { COMMENT_LIMIT, isClosed, todayIso } from "../core/rules";
 import { sourceLinkHtml } from "../core/source-link";
 import type { Workspace } from "./context";
-import { ACTIONS, type Action, actionMarks, assigneeHtml, dueHtml, isOver, menuHtml, progressOf } from "./pieces";
+import {
+  ACTIONS,
+  type Action,
+  actionMarks,
+  assigneeHtml,
+  dueHtml,
+  isOver,
+  menuHtml,
+  nextStepOf,
+  progressOf,
+} from "./pieces";
 import { countsOf, groupKeyOf, personKeyOf } from "./queue";
 
 const CLOSE = { "data-tbx-close": true };
@@ -29,12 +39,13 @@ export function selectedTasks(tasks: readonly TaskRecord[], key: string): TaskRe
   return tasks.filter((task) => keyOf(task) === key);
 }
 
-function actionsOf({ status }: TaskRecord): { main?: Action; others: Action[] } {
-  const { done, return: giveBack, nudge, edit, reassign, cancel, duplicate, delete: remove } = ACTIONS;
+function actionsOf(task: TaskRecord): { main?: Action; others: Action[] } {
+  const [{ status }, main] = [task, nextStepOf(task)];
+  const { done, return: giveBack, edit, reassign, cancel, duplicate, delete: remove } = ACTIONS;
   const always = [duplicate, remove];
   if (status === "review") return { main: done, others: [giveBack, reassign, cancel, ...always] };
-  if (status === "new") return { main: nudge, others: [edit, reassign, cancel, ...always] };
-  if (status === "in_progress") return { main: nudge, others: [edit, reassign, cancel, giveBack, ...always] };
+  if (status === "new") return { main, others: [edit, reassign, cancel, ...always] };
+  if (status === "in_progress") return { main, others: [edit, reassign, cancel, giveBack, ...always] };
   return { others: always };
 }
 
@@ -125,7 +136,7 @@ function taskInspectorHtml(workspace: Workspace, task: TaskRecord): Html {
 }
 
 function linkRowHtml(task: TaskRecord, name: Html): Html {
-  return html`<li data-key="${task.id}"><button class="task-link" type="button" data-tbx-select="${task.id}">
+  return html`<li data-record data-key="${task.id}"><button class="task-link" type="button" data-tbx-select="${task.id}">
     ${name}<span class="task-link-facts">${statusChipHtml(task)}${dueHtml(task)}</span>${icon("chevron-right")}</button></li>`;
 }
 

@@ -9,10 +9,11 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import type { Selection } from "../../../lib/screen/look/selection";
+import { pluralize } from "../../../lib/text";
 import { statusChipHtml } from "../core/look";
 import { isClosed, needsAttention, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
-import { ACTIONS, actionMarks, assigneeHtml, closedOf, dueHtml, menuHtml, progressOf } from "./pieces";
+import { ACTIONS, actionMarks, assigneeHtml, closedOf, dueHtml, menuHtml, nextStepOf, progressOf } from "./pieces";
 import { countsOf, loadsOf, type PersonLoad, priorityOf, type Row, type Section } from "./queue";
 
 function priorityHtml(row: Row): Html {
@@ -30,8 +31,8 @@ function originHtml({ recurring_id, auto_key }: TaskRecord): Html | undefined {
 
 function quickHtml(workspace: Workspace, task: TaskRecord, isGone?: boolean): Html | undefined {
   if (!workspace.mayManage()) return undefined;
-  const { done, return: giveBack, nudge, due, reassign, cancel, delete: remove } = ACTIONS;
-  const inSight = task.status === "review" || isClosed(task) ? [done, giveBack] : [nudge, due];
+  const { done, return: giveBack, due, reassign, cancel, delete: remove } = ACTIONS;
+  const inSight = task.status === "review" || isClosed(task) ? [done, giveBack] : [nextStepOf(task), due];
   const menu = {
     label: "Действия с задачей",
     icon: "ellipsis",
@@ -158,5 +159,10 @@ export function teamHtml(workspace: Workspace): Html {
 /** «12 активных · 4 требуют внимания · 2 на проверке». */
 export function summaryText(tasks: readonly TaskRecord[]): string {
   const { all, active, attention, review } = countsOf(tasks, todayIso());
-  return all ? `${active} активных · ${attention} требуют внимания · ${review} на проверке` : "Задач пока нет.";
+  if (!all) return "Задач пока нет.";
+  return [
+    `${active} ${pluralize(active, "активная", "активные", "активных")}`,
+    `${attention} ${pluralize(attention, "требует", "требуют", "требуют")} внимания`,
+    `${review} на проверке`,
+  ].join(" · ");
 }

@@ -20,6 +20,8 @@ export interface Action {
 }
 
 export const ACTIONS = {
+  take: { action: "take", icon: "play", label: "Взять в работу" },
+  submit: { action: "submit", icon: "send", label: "Сдать" },
   done: { action: "done", icon: "badge-check", label: "Принять" },
   return: { action: "return", icon: "undo-2", label: "Вернуть на доработку" },
   nudge: { action: "nudge", icon: "bell-ring", label: "Напомнить" },
@@ -30,6 +32,12 @@ export const ACTIONS = {
   duplicate: { action: "duplicate", icon: "copy", label: "Дублировать" },
   delete: { action: "delete", icon: "trash-2", label: "Удалить", isDangerous: true },
 } as const satisfies Record<string, Action>;
+
+/** Nobody reminds themselves: a manager who has got the task goes on with it. */
+export function nextStepOf({ offlineActions }: TaskRecord): Action {
+  if (offlineActions.includes("take")) return ACTIONS.take;
+  return offlineActions.includes("submit") ? ACTIONS.submit : ACTIONS.nudge;
+}
 
 /** These wait on the device whatever the task's status. */
 const ALWAYS_WAIT: readonly string[] = ["delete", "duplicate"];

@@ -46,7 +46,7 @@ export function bonusListHtml({ items }: EmployeeBonuses, { money }: Currency, p
   return html`${items.map((item) => {
     const { id, status, amount, reason, toPayroll, proposedByName, decidedByName } = item;
     const decided = status === "approved" ? `одобрил: ${decidedByName}` : `отклонил: ${decidedByName}`;
-    return html`<article class="bonus-item" data-key="${id}">
+    return html`<article class="bonus-item" data-record data-key="${id}">
       <div class="toolbar"><b class="amount">${money(amount)}</b>${bonusStatusChip(status)}${toPayroll && payrollTagHtml(status)}${actionsHtml(item, profile)}</div>
       ${reason && html`<p data-i18n-skip>${reason}</p>`}
       <p class="note">${dotted([`предложил: ${proposedByName || "—"}`, decidedByName && decided].filter(Boolean))}</p>

@@ -93,6 +93,20 @@ test("a photo that waits with its card outlives a reload, and a failure to send 
   await expect.poll(() => second.toasts.join(), LONG).toContain("Карточка сохранена, но фото не загрузилось");
 });
 
+test("a photo whose card was refused does not go unasked", async () => {
+  const { server } = await mountScreen("team", "manager");
+  await edit("101");
+  const [card] = await cardsNamed(server, "Анна Ветрова");
+  await server.api("admin").post(SAVE.path, { ...card, phone: "9002220002" });
+  await choosePhoto();
+  await save({ phone: "9001110001" });
+  await expect.poll(() => at("#employeeForm [data-take-theirs=phone]"), LONG).not.toBeNull();
+  click("#employeeForm [data-take-theirs=phone]");
+  click("#employeeDialog [data-dialog-dismiss]");
+  await agreeTo("Закрыть без сохранения?");
+  await expect.poll(() => at("#employeeDialog[open]")).toBeNull();
+});
+
 test("an edit made offline is refused when a colleague's came first, and theirs stands", async () => {
   const { server, setOnline } = await mountScreen("team", "manager");
   await edit("101");
@@ -115,6 +129,10 @@ test("an edit made offline is refused when a colleague's came first, and theirs 
     expect.stringMatching(/: 9002220002Взять$/),
   ]);
   click("#employeeForm [data-take-theirs=phone]");
+  // With the colleague's number taken there is nothing left to send.
+  click("#employeeDialog [data-dialog-dismiss]");
+  await expect.poll(() => TarkelPWA?.queuedEntries()).toEqual([]);
+  await edit("101");
   await save({ telegram: "anna_new" });
   await expect.poll(caption, LONG).toBe(CONFIRMED);
   expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
@@ -321,20 +339,22 @@ test("a second card with the very same name in the city is asked about", async (
   await expect.poll(() => cardsNamed(server, "анна ветрова"), LONG).toHaveLength(1);
 });
 
-test("whoever declines the second card hires from the first one", async () => {
+test("whoever declines the second card hires from the first one, and reaches them under the new number", async () => {
   const { server, toasts } = await mountScreen("team.employee", "manager");
   const city = cityByCode(server.world, "severogorsk");
   const former = city.employees.find(({ status }) => status === "fired") ?? expect.unreachable();
   const interview = interviewsOf(city).find(({ status }) => status === "completed") ?? expect.unreachable();
-  const { fullName, level, phone } = former;
-  const candidate = { full_name: "Рогов", phone, hired_at: TEST_DATE, level_code: "P", status: "active" };
-  await globals.openEmployeeDialog({ ...candidate, _hiringInterviewId: interview.id });
-  await save({ birth_date: "1999-03-04" });
+  const { fullName, level } = former;
+  const candidate = { full_name: fullName.toUpperCase(), hired_at: TEST_DATE, level_code: "P", status: "active" };
+  await globals.openEmployeeDialog({ ...candidate, telegram: "@new", _hiringInterviewId: interview.id });
+  await save({ birth_date: "1999-03-04", phone: "89001112233" });
   await expect.poll(() => textOf("#confirmDialog[open]"), LONG).toContain("Всё равно создать вторую карточку?");
   click("#confirmCancelBtn");
   await expect.poll(() => textOf("#employeeDialog h2"), LONG).toBe(fullName);
-  expect(["full_name", "level_code", "status", "hired_at", "birth_date"].map(typedIn)).toEqual([
+  expect(["full_name", "phone", "telegram", "level_code", "status", "hired_at", "birth_date"].map(typedIn)).toEqual([
     fullName,
+    "89001112233",
+    "@new",
     level,
     "active",
     TEST_DATE,
@@ -342,9 +362,11 @@ test("whoever declines the second card hires from the first one", async () => {
   ]);
   await save();
   await expect.poll(() => toasts, LONG).toContainEqual(expect.stringMatching(/^Сотрудник оформлен из собеседования/));
-  expect([interview.employeeId, former.status, city.employees.filter((each) => each.phone === phone)]).toEqual([
+  const cards = city.employees.filter((each) => each.fullName.toUpperCase() === fullName.toUpperCase());
+  expect([interview.employeeId, former.status, former.phone, cards]).toEqual([
     former.id,
     "active",
+    "89001112233",
     [former],
   ]);
 });
@@ -389,8 +411,12 @@ test("a candidate whose card was deleted after a hire without an answer is hired
 test("a repeated hire makes no second card because the device's older list does not have the first", async () => {
   const { server, host, toasts } = await mountScreen("team.employee", "manager");
   const directory = "/api/employees?city=severogorsk&projection=directory";
-  await host.transport.request(directory);
-  expect(await globalThis.TarkelOfflineReads?.whenReadSaved(directory)).toBe(true);
+  const readIt = async () => {
+    await host.transport.request(directory);
+    return globalThis.TarkelOfflineReads?.whenReadSaved(directory);
+  };
+  // Not before the page's start has ended.
+  await expect.poll(readIt).toBe(true);
   const interviews = interviewsOf(cityByCode(server.world, "severogorsk"));
   const interview = interviews.find(({ employeeId }) => !employeeId) ?? expect.unreachable();
   await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: interview.id });

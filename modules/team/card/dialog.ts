@@ -20,7 +20,7 @@ import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake
 import { holdForm } from "../../../lib/screen/files/making";
 import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
-import { fieldsOf } from "../../../lib/screen/form-fields";
+import { fieldOf, fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
 import { changeIn, refusalIn } from "../../../lib/screen/theirs";
@@ -48,7 +48,7 @@ interface Opening extends Standing {
   unsettled: FollowedWrite[];
   /** The refused write after which the card was read again. */
   answeredRefusal?: string;
-  /** Asked about once: after a lost answer the twin would be the very person whom the first press has made. */
+  /** The one whose twin was asked about. Another time the twin may be the very person whom the first press has made. */
   acceptedPhone?: string;
   /** The colleague's card is being read, and will show beside what was typed. */
   facing?: Promise<void>;
@@ -61,7 +61,7 @@ interface Opening extends Standing {
 const EDITS = { operation: "employee" };
 const OUTBOX_PATIENCE_MS = 3000;
 const PHOTO_SIDE = 256;
-/** The refusal names the card that it has become. */
+/** A save is refused with this code once its card is merged into another one, which the refusal names. */
 const MERGED = "EMPLOYEE_MERGED";
 const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
@@ -98,7 +98,7 @@ export function createEmployeeDialog(host: Host) {
   const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
   const openAccess = createCommand(host, { failure: "Сервер не подтвердил изменение доступа", keyField: false });
   const photos = createPhotoSender(host, (lost) => {
-    // The next save then sends it again.
+    // A picture that was lost on its way goes along with the next save.
     if (present?.queuedPicture === lost) present.queuedPicture = "";
   });
   let present: Opening | undefined;
@@ -176,6 +176,7 @@ export function createEmployeeDialog(host: Host) {
     opening.answeredRefusal = edit.key;
     const stoodOn = asRecord(asRecord(edit.body.expectedCurrent).rows);
     dialog.resume({
+      key: edit.key,
       ...changeIn(asRecord(edit.entry.conflict)),
       before: { ...opening, card: parseRosterEmployee(stoodOn, opening.city) },
       type: () => fill(parseRosterEmployee(edit.body, opening.city), opening.card),
@@ -183,7 +184,7 @@ export function createEmployeeDialog(host: Host) {
     });
   }
 
-  /** The server takes the next save for this device's own chain, so it would not refuse the old values either. */
+  /** The server takes a save after an own earlier edit for the same chain, and would let old values undo that edit. */
   function renewAfterEarlierEdit(opening: Opening, own: readonly FollowedWrite[]): void {
     const isEarlier = ({ key, state, body }: FollowedWrite) =>
       state === "confirmed" && !opening.ownKeys.has(key) && isCanonicallyEqual(body.expectedCurrent, opening.baseline);
@@ -234,7 +235,7 @@ export function createEmployeeDialog(host: Host) {
     renewAfterEarlierEdit(opening, own);
     // Only receipts of what the fields show: any other change must meet the next save as a conflict.
     const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));
-    // Once: a colleague may have changed the card since, and the next save stands on that.
+    // A receipt is adopted once: a colleague may have changed the card since, and the next save stands on that.
     if (receipt?.state === "confirmed" && receipt.key !== opening.adoptedReceipt) {
       opening.adoptedReceipt = receipt.key;
       adopt(opening, receipt.id, receipt.baseline);
@@ -244,6 +245,8 @@ export function createEmployeeDialog(host: Host) {
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
       opening.answeredRefusal = refusal.key;
+      // The picture was to follow it, and is unsaved again.
+      opening.queuedPicture = "";
       opening.facing = faceColleague(opening, refusal.entry).finally(() => {
         opening.facing = undefined;
         if (opening === present) paintStanding(opening);
@@ -255,10 +258,10 @@ export function createEmployeeDialog(host: Host) {
   function paintStanding({ unsettled }: Opening, confirmed = ""): void {
     const standing = standingOf(unsettled);
     if (standing) showCaption(standing.state === "refused" ? refusalIn(form, standing) : WAITS, standing.state);
-    else showCaption(confirmed, "confirmed");
+    else showCaption(dialog.isDirty() ? "" : confirmed, "confirmed");
   }
 
-  /** Anew after each save, whose receipt may be here before its key is. */
+  /** Listens to the card's writes, anew after each save: its receipt may be here before its key is. */
   function follow(opening: Opening): void {
     opening.ended.abort();
     opening.ended = new AbortController();
@@ -279,21 +282,14 @@ export function createEmployeeDialog(host: Host) {
     return opening !== present || isCanonicallyEqual(readFields(fieldsOf(form), host.state.cities, opening), fields);
   }
 
-  /**
-   * The dialog goes on as that person's card. What was typed stays, but for the name, which would rename all their past; who
-   * is being hired begins on the day that the form names.
-   */
-  async function continueAs(
-    twin: RosterEmployee,
-    opening: Opening,
-    { full_name, phone }: EmployeeFields,
-  ): Promise<void> {
+  /** The dialog goes on as that person's card. Whatever was filled in stays, but for the name, which would rename all their past. */
+  async function continueAs(twin: RosterEmployee, opening: Opening): Promise<void> {
     const card = await readCard(host, twin.city, twin.id).catch(() => undefined);
     if (opening !== present) return;
     if (!card) return void host.toast("Карточка не загрузилась вовремя. Попробуй ещё раз", "error");
-    const { hired_at = card.hired_at } = opening.card;
-    const shown = { ...opening.card, city: opening.city, full_name, phone };
-    fillUntouched(form, shown, { ...card, status: "active", hired_at });
+    const { level_code, status } = opening.card;
+    fillUntouched(form, { level_code, status, city: opening.city }, { ...card, status: "active" });
+    fieldOf(form, "full_name").value = card.full_name;
     standOn(Object.assign(opening, { id: card.id }), card);
     attachSections(opening);
     showCaption("Это прежняя карточка. Проверь её и сохрани");
@@ -319,11 +315,17 @@ export function createEmployeeDialog(host: Host) {
       isFirstWanted = true;
     };
     if (twin && !(await host.confirm(question, { cancelLabel: "Открыть прежнюю", declined }))) {
-      if (isFirstWanted) await continueAs(twin, opening, fields);
+      if (isFirstWanted) await continueAs(twin, opening);
       return false;
     }
     opening.acceptedPhone = fields.phone;
     return opening === present;
+  }
+
+  async function dropRefused({ unsettled }: Opening): Promise<boolean> {
+    const refused = unsettled.flatMap((write) => (write.state === "refused" ? [write.entry] : []));
+    for (const entry of refused) await globalThis.TarkelPWA?.discardRejected(entry);
+    return refused.length > 0;
   }
 
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
@@ -343,11 +345,7 @@ export function createEmployeeDialog(host: Host) {
       if (opening !== present || !(await host.confirm(`${question}\n${fields.full_name}. ${holdings}`))) return;
     }
     // This save takes the place of the refused one, whose reason stands in the caption.
-    for (const write of opening.unsettled) {
-      if (write.state !== "refused") continue;
-      await globalThis.TarkelPWA?.discardRejected(write.entry);
-      Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
-    }
+    if (await dropRefused(opening)) opening.creationKey = newClientKey();
     if (!opening.id) opening.queuedPicture = "";
     const outcome = await saveEmployee(opening, fields);
     if (outcome.kind === "queued") {
@@ -466,6 +464,12 @@ export function createEmployeeDialog(host: Host) {
       },
     },
   });
+
+  /** Green above a number that was typed since would say that the server has that one. */
+  function outdateCaption(): void {
+    if (elements.employeeCaption.dataset.state === "confirmed") showCaption("");
+  }
+  form.addEventListener("input", outdateCaption, { signal: host.signal });
 
   bindPastedPictures(host, root, { take: (pictures) => chooseInto(elements.empAvaInput, pictures) });
 

@@ -29,7 +29,7 @@ export interface Standing {
 const PATH = "/api/employees";
 const HIRING_LEDGER = "tarkel-operations:hiring:pending-commands:v1";
 
-/** Such a save closes the person's sign-in, so it is asked about and never waits on a device. */
+/** A save that closes the person's sign-in is asked about, and never waits on a device. */
 export function closesAccess({ id }: Standing, { status }: EmployeeFields): boolean {
   return id !== "" && status !== "active";
 }

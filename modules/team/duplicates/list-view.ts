@@ -44,7 +44,7 @@ function checkHtml(
 export function groupHtml(group: DuplicateGroup, panel: Panel | undefined, money: (amount: number) => string): Html {
   const { cityTitle, reason, keepId, members, mergeable } = group;
   const blocked = html`<p class="note tone-warn">Автоматическое объединение заблокировано: подтверждённый идентификатор связан с несколькими глобальными персонами. Сначала выберите владельца в очереди разбора.</p>`;
-  return html`<article class="stack dup-group" data-key="${members.map(({ id }) => id).join()}" data-dup-keep="${keepId}">
+  return html`<article class="stack dup-group" data-record data-key="${members.map(({ id }) => id).join()}" data-dup-keep="${keepId}">
     <header class="dup-member">
       <div><b>${typed(cityTitle)}</b><p class="note"><span>Совпадение:</span> ${reason.split(", ").map((sign, place) => html`${place > 0 && ", "}<span>${sign}</span>`)}</p></div>
       ${chipHtml(`${members.length} карточки`)}

@@ -1,5 +1,6 @@
 // A day of the history, shut and open. Every figure is the reply's own.
 import type { Html } from "../../../contracts/html";
+import type { PayParts } from "../../../contracts/pay";
 import type { Reply } from "../../../contracts/reply";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { levelOfCode } from "../../../lib/domain/levels";
@@ -89,22 +90,25 @@ function deletedHtml(shift: Item, { minor }: Money): Html {
     <span>ЗП не записана в архиве</span> · ${wordsOr(shift.reason, "Причина не указана")}${smallPrint(shift.id)}`;
 }
 
+/** The salary stands in the day's head. */
+const SUMS: Record<Exclude<keyof PayParts, "salary"> | "addonRevenue", string> = {
+  bonus: "Бонус",
+  trainee: "Стажёрская часть",
+  referralBonus: "Реферальная комиссия",
+  addonRevenue: "Доп. продажи",
+  addonSalary: "Комиссия доп. продаж",
+  duelAdjustment: "Зарубы",
+};
+
 export function detailHtml(reply: Reply): Html {
   const money = moneyIn(asText(reply.currencyCode));
   const { major, minor } = money;
   const timezone = asText(reply.timezone);
-  const totals = asRecord(asRecord(reply.summary).money);
+  const totals: Item = { duelAdjustment: 0, ...asRecord(asRecord(reply.summary).money) };
   const { referrals, duels, awards } = asRecord(reply.adjustments);
   const shifts = asRecords(reply.shifts).map((shift, place) => shiftHtml(shift, place + 1, money));
   return html`<p class="note">Только факты этого сотрудника. Отменённые записи не входят в деньги. Старые записи без однозначной связи с карточкой не приписываются по ФИО.</p>
-    ${factsHtml([
-      ["Бонус", major(totals.bonus)],
-      ["Стажёрская часть", major(totals.trainee)],
-      ["Реферальная комиссия", major(totals.referralBonus)],
-      ["Доп. продажи", major(totals.addonRevenue)],
-      ["Комиссия доп. продаж", major(totals.addonSalary)],
-      ["Зарубы", major(totals.duelAdjustment ?? 0)],
-    ])}
+    ${factsHtml(Object.entries(SUMS).map(([name, label]): Fact => [label, major(totals[name])]))}
     ${shifts.length ? shifts : html`<p class="note">Активных выходов нет</p>`}
     ${listHtml("Чеки", reply.checks, (check) => checkHtml(check, timezone, money))}
     ${listHtml("Доп. продажи", reply.addons, (sale) => saleHtml(sale, money))}

@@ -22,6 +22,11 @@ export function parseChecklist(reply: Reply): OnboardingChecklist {
   return { steps, done: asNumber(reply.done), total: asNumber(reply.total) };
 }
 
+export function withStep(shown: OnboardingChecklist, id: string, done: boolean): OnboardingChecklist {
+  const steps = shown.steps.map((step) => (step.step_id === id ? { ...step, done, done_at: "" } : step));
+  return { ...shown, steps, done: steps.filter((step) => step.done && step.active).length };
+}
+
 function formatOnbDate(doneAt: string | null): string {
   const [, month, day] = /^\d{4}-(\d\d)-(\d\d)/.exec(doneAt ?? "") ?? [];
   return month ? `${day}.${month}` : "";

@@ -18,7 +18,7 @@ import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { statusLook } from "../format";
-import { checklistHtml, parseChecklist } from "./checklist";
+import { checklistHtml, parseChecklist, withStep } from "./checklist";
 import { createTemplateEditor } from "./template";
 import "../../../lib/screen/look/editor.css";
 
@@ -71,16 +71,28 @@ export default defineEntry({
       const outcome = await write((change) => command.send({ path: asked, body: { step_id: stepId, ...change } }));
       if (outcome) report(host, outcome);
       if (asked !== path) return;
-      if (outcome?.kind === "accepted") checklist.amend(() => parseChecklist(outcome.reply));
+      // A press that has been made since shows already, and its own answer follows.
+      if (outcome?.kind === "accepted" && !command.isSending()) checklist.amend(() => parseChecklist(outcome.reply));
       const isOpen = outcome?.kind === "ignored";
       if ((!outcome || isOpen || isFailed(outcome)) && (await checklist.reload())) undo?.(isOpen);
     }
 
+    const showStep = (id: string, done: boolean) => checklist.amend((shown) => withStep(shown, id, done));
+
+    /** Shown at once: the next press takes it back, whether or not it is saved by then. */
+    function toggleStep(id: string, button: HTMLElement): Promise<void> {
+      const [asked, done] = [path, button.ariaChecked !== "true"];
+      showStep(id, done);
+      return setOnboardingStep(id, async (send) => {
+        const outcome = await send({ done });
+        if (isFailed(outcome) && asked === path) showStep(id, !done);
+        return outcome;
+      });
+    }
+
     const seen = seenTexts(elements.onbBody, host.signal);
     bindActions(host, elements.onbBody, {
-      click: {
-        "onb-toggle": (id, button) => setOnboardingStep(id, (send) => send({ done: button.ariaChecked !== "true" })),
-      },
+      click: { "onb-toggle": toggleStep },
       change: {
         "onb-note"(id, field) {
           const texts = { mine: field.value, seen: seen(field) };

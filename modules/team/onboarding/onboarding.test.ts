@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
@@ -19,8 +20,23 @@ test("a note and the tick that commits it both survive reopening", async () => {
   await open("102");
   expect(progress()).toBe("0 из 5");
   await open("101");
-  expect(progress()).toBe("1 из 5");
+  await expect.poll(progress).toBe("1 из 5");
   await expect.element(note()).toHaveValue("Копия у бухгалтера");
+});
+
+test("a wrong step is taken back while its save is on its way", async () => {
+  const { server } = await mountScreen("team.onboarding", "admin");
+  await open("101");
+  const held = server.switches.holdReply({ method: "POST", path: "/api/employees/101/onboarding", times: 1 });
+  await tick();
+  await held.hit;
+  // Sooner, it would be a double click.
+  await sleep(600);
+  await tick();
+  held.off();
+  await expect.poll(() => server.switches.requests({ method: "POST" }).length).toBe(2);
+  await open("101");
+  expect(progress()).toBe("0 из 5");
 });
 
 test("a late answer about one person does not show under the next, and a refused note is taken back", async () => {

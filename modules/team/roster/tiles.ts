@@ -4,6 +4,7 @@ import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
 import { tileHtml } from "../../../lib/screen/look/figures";
 import { sum } from "../../../lib/screen/rail-figures";
+import { pluralize } from "../../../lib/text";
 import { EMP_LEVEL_SCALE, levelLabel, statusLook, tmbTenureDays } from "../format";
 import type { BlockData } from "./rail";
 import { withLevel, withStatus } from "./selection";
@@ -33,8 +34,13 @@ function tmbLevelMiniBar(data: BlockData) {
   );
 }
 
+export function activeText(people: BlockData["people"]): string {
+  const { length } = withStatus(people, "active");
+  return `${length} ${pluralize(length, "активный", "активных", "активных")}`;
+}
+
 function heroTile(data: BlockData): Html {
-  const note = `${withStatus(data.people, "active").length} активных`;
+  const note = activeText(data.people);
   return tileHtml({
     caption: "В команде",
     icon: "users",

@@ -24,7 +24,7 @@ import { tmbCardHtml } from "./pass-card";
 import { TEAM_BLOCKS } from "./rail";
 import type { TeamReads } from "./reads";
 import { type Filters, narrowed, sorted } from "./selection";
-import { TEAM_TILES } from "./tiles";
+import { activeText, TEAM_TILES } from "./tiles";
 
 interface Sources {
   team: Team;
@@ -114,10 +114,9 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
   }
 
   function summaryHtml(people: readonly RosterEmployee[]): Html {
-    const active = people.filter(({ status }) => status === "active").length;
     const answered = people.filter(({ id }) => reads.answerOf(id)?.status !== "undecided").length;
     const season = reads.seasonal.data ? `${answered}/${people.length}` : "—";
-    return dotted([typed(host.city.title()), `${people.length} всего`, `${active} активных`, `пересменка ${season}`]);
+    return dotted([typed(host.city.title()), `${people.length} всего`, activeText(people), `пересменка ${season}`]);
   }
 
   function paintReadState(): void {

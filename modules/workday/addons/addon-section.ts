@@ -44,7 +44,7 @@ function saleRowHtml(sale: AddonSale, editable: boolean): Html {
   const voided = sale.status === "voided";
   const lines = sale.items.map((line) => `${line.quantity} × ${line.name}`).join(" · ");
   const controls = html`<button class="btn btn-sm btn-quiet btn-icon" type="button" data-addon-correct="${sale.id}" aria-label="Исправить продажу" title="Исправить">${icon("pencil")}</button><button class="btn btn-sm btn-quiet btn-icon" type="button" data-addon-delete="${sale.id}" data-requires-write aria-label="Удалить продажу" title="Удалить">${icon("trash-2")}</button>`;
-  return html`<li class="addon-sale${voided && " is-voided"}" data-key="${sale.id}" data-addon-sale-id="${sale.id}">
+  return html`<li class="addon-sale${voided && " is-voided"}" data-record data-key="${sale.id}" data-addon-sale-id="${sale.id}">
     <span class="addon-about">
       <span class="addon-sale-lines"><b class="amount">${addonMoney(sale.total_minor)}</b> <span data-i18n-skip>${lines}</span></span>
       <span class="note">фотографу ${addonMoney(sale.commission_minor)} · компании ${addonMoney(sale.company_minor)}</span>

@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { checkIncidentGroup, NOBODYS_CHECK } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
+import { pluralize } from "../../../lib/text";
 import { elements, state } from "../page";
 import {
   checkDeliveryFacts,
@@ -69,7 +70,7 @@ function deliveryCardHtml(item: CheckDeliveryItem): Html {
     dottedDate(item.businessDate) || sourceTime(item.eventAt, item.city),
     html`<span>${reason}</span> · №${item.id}`,
   );
-  return html`<details class="incident" data-key="delivery ${item.id}" data-delivery-id="${item.id}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
+  return html`<details class="incident" data-record data-key="delivery ${item.id}" data-delivery-id="${item.id}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
     ${summary}
     <div class="incident-body">
       <div class="incident-actions">
@@ -124,7 +125,7 @@ function guardCardHtml(event: CheckGuardEvent): Html {
     ["Время источника", time],
     ["Блокировка до", isSenderBlocked(event) && event.blockedUntil],
   ]);
-  return html`<details class="incident ${observed ? "is-observed" : "is-quarantined"}" data-key="guard ${event.eventKey}" data-guard-key="${event.eventKey}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
+  return html`<details class="incident ${observed ? "is-observed" : "is-quarantined"}" data-record data-key="guard ${event.eventKey}" data-guard-key="${event.eventKey}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
     ${summary}
     <div class="incident-body">
       ${event.canAct && guardActionsHtml(event)}
@@ -145,7 +146,7 @@ function boardHtml(deliveries: readonly CheckDeliveryItem[], guarded: readonly C
   return html`<details class="panel triage" data-delivery-board${count("recorded") < groups.length && html` open`}>
     <summary>
       <b>Чеки · разбор</b>
-      <span class="caption"><b>${count("attention")} требуют решения</b> · <span>${count("waiting")} в обработке</span> · <span>${count("recorded")} в CRM</span></span>
+      <span class="caption"><b>${count("attention")} ${pluralize(count("attention"), "требует", "требуют", "требуют")} решения</b> · <span>${count("waiting")} в обработке</span> · <span>${count("recorded")} в CRM</span></span>
       ${icon("chevron-down", "fold-mark")}
     </summary>
     <div class="segments" role="group" aria-label="Состояние чеков">${filters}</div>
@@ -159,7 +160,6 @@ export function renderCheckDeliveryAttention(): void {
   const deliveries = state._checkDeliveryInbox ?? [];
   const guarded = state._checkGuardInbox ?? [];
   const isEmpty = deliveries.length + guarded.length === 0;
-  elements.checkDeliveryAttention.toggleAttribute("hidden", isEmpty);
   patch(elements.checkDeliveryList, isEmpty ? html`` : boardHtml(deliveries, guarded));
 }
 

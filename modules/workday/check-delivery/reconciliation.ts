@@ -39,7 +39,7 @@ export function namedShortfalls(): string[] {
 
 function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): Html {
   const [typed, total] = [takings, checks].map((amount) => globals.formatMoney(amount));
-  return html`<li class="mismatch" data-key="${row.id}">
+  return html`<li class="mismatch" data-record data-key="${row.id}">
     <p>
       <span><b data-i18n-skip>${row.employee}:</b> <span class="mismatch-sums">Сбор ${typed} ≠ чеки ${total}</span></span>
       <span class="note">Причина: сбор ниже суммы чеков</span>
@@ -53,7 +53,6 @@ export function renderChecksMismatch(): void {
   const mayAlign = mayEdit();
   const queue = html`<h2 class="panel-head"><span>Очередь финансовых расхождений</span><span class="chip tone-bad">${shortfalls.length}</span></h2>
     <ul>${shortfalls.map((shortfall) => shortfallHtml(shortfall, mayAlign))}</ul>`;
-  elements.checksMismatch.toggleAttribute("hidden", !shortfalls.length);
   patch(elements.checksMismatch, shortfalls.length ? queue : html``);
 }
 

@@ -2,6 +2,7 @@ import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { NOBODYS_DELIVERY } from "../../../lib/domain/check-delivery";
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
 import {
   checkDeliveryFacts,
@@ -81,7 +82,8 @@ export function reviewHtml(review: Review): Html {
       <b>${nameHtml(item.employee, "Сотрудник не определён")} · <span class="amount">${checkDeliveryMoney(item)}</span></b>
       <span class="caption">Дата источника: ${dottedDate(item.businessDate) || "Не передана"}</span>
       <p class="review-status" role="status">${review.status}</p>
-      <p class="caption review-today-status" role="status">${review.todayStatus}</p>
+      ${!item.employee && html`<p class="note">${NOBODYS_DELIVERY}</p>`}
+      <p class="caption review-today-status" role="status">${review.todayStatus !== review.status && review.todayStatus}</p>
     </div>
     ${preview && showsToday && todayPanelHtml(review, preview)}
     ${foldedHtml("Данные источника", [checkDeliverySource(item), checkDeliveryFacts(item)])}

@@ -6,7 +6,12 @@ import { accepted } from "../../../lib/net/api";
 import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { answerTo } from "../../../lib/screen/answer";
-import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
+import {
+  askCorrectedAmount,
+  beginCorrection,
+  type Correction,
+  readByPhotographer,
+} from "../../../lib/screen/check-correction";
 import { readMoney } from "../../../lib/screen/money-field";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
@@ -52,7 +57,7 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   const done = withSum("Чек удалён", employee, money(correction.amount));
   const decision = await host.danger({
     title: "Удалить чек?",
-    detail: `${check}. Чек останется в списке красным, причина и автор попадут в историю изменений.`,
+    detail: `${check}. Чек останется в списке красным, причина и автор попадут в историю изменений. ${readByPhotographer(employee)}`,
     okText: "Удалить чек",
   });
   if (!decision) return;
@@ -121,7 +126,7 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
       correction,
       amount,
       `${employee.trim() || "Чек"}: ${money(correction.amount)} → ${money(amount)}`,
-      "Причина попадёт в историю, скрин можно вставить из буфера.",
+      `Причина попадёт в историю. ${readByPhotographer(employee)}`,
     );
     if (!fields) return;
     paint(editor, html`Сохраняю…`);

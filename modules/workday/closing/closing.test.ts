@@ -2,11 +2,13 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../../contracts/director";
 import type { PayrollReport } from "../../../contracts/payroll";
+import { sleep } from "../../../lib/async";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
 import { agree, at, explain, press, ready, shows, type } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { state } from "../page";
 
 const CHECKING = "Сервер не ответил. Проверяю, что стало со сменой…";
 const SLOW = { timeout: 20_000 };
@@ -39,16 +41,13 @@ test("of a first day without a trainer the closing asks who it was", async () =>
   await leaveNextPlan();
 });
 
-test("closing again takes the ends that are still missing, once it has named them, and none before the last check", async () => {
+test("the closing takes the ends that are still missing, once it has named them, and none before the last check", async () => {
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   server.switches.setClock(`${TEST_DATE}T22:30:00+03:00`);
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
   await mountScreen("today", "owner", { server });
   const open = day.shifts.filter(({ fields }) => !fields.end_time);
-  await press("#closeShiftButton");
-  const proposed = () => document.querySelector<HTMLInputElement>("#betaList [data-field=endedAt]:focus")?.value;
-  await expect.poll(proposed).toBe("22:30");
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
   expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);
@@ -91,6 +90,17 @@ test("the closing names takings below their checks, checks that may have been in
   await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
   await shows("#confirmDialog[open]", /Первый день уже был: Глеб Орлов, [^,]*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
+});
+
+test("a shift whose card waits for an answer is named before the closing asks anything", async () => {
+  const { toasts } = await mountScreen("today", "manager", { server: startInProcess() });
+  await ready(".beta-row");
+  const row = state.rows.find(({ employee }) => employee === "Вера Зимина");
+  Object.assign(row ?? {}, { revenue: "4900", _unsynced: true, _conflictRevision: "newer" });
+  await press("#closeShiftButton");
+  const told = "Вера Зимина: выбери на карточке, что оставить. Черновик сохранён на устройстве.";
+  await expect.poll(() => toasts).toContain(told);
+  expect(at("#confirmDialog[open]")).toBeNull();
 });
 
 test.each([
@@ -198,6 +208,8 @@ test.each([
     /на прежних условиях\? С тех пор они изменились\. Если пересчитать: ЗП фотографов: [\d\s]+₽ → [\d\s]+₽\. Доля рук/;
   await shows("#confirmDialog[open]", question);
   expect(day.closedWith).toBeUndefined();
+  // Whoever has read the question: a quicker Enter belongs to the press before.
+  await sleep(750);
   if (choice === "agreed") await userEvent.keyboard("{Enter}");
   else await press("#confirmDialog[open] #confirmCancelBtn");
   await expect.poll(() => day.closedWith?.salaryRates.tiers.Ш?.[0], SLOW).toBe(percent / 100);

@@ -45,7 +45,7 @@ test.each<[string, Partial<WorkdayRow>, unknown[]]>([
 test.each<[string, Partial<WorkdayRow>, boolean]>([
   ["a check", { revenue: "1250", _checkTotal: 250 }, false],
   ["a check that typed takings hold already", { _checkTotal: 250 }, false],
-  ["a check by which all come to what was typed", { revenue: "250", _checkTotal: 250 }, false],
+  ["a colleague's word that a check was in the takings", { revenue: "750", _checkTotal: 250 }, true],
   ["one's own sum that is saved", { revenue: "3000", _savedAt: 200 }, false],
   ["one's own sum that is still to be sent", { revenue: "3000", _unsynced: true }, false],
   ["a colleague's sum", { revenue: "3000", _savedAt: 50 }, true],

@@ -4,6 +4,7 @@ import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
@@ -32,8 +33,10 @@ import {
   highlightPlanField,
   pointOutLacks,
   proposedEnds,
+  showNote,
 } from "./point-out";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
+import { confirmDay, hasNobodyBegun } from "./too-early";
 
 const REOPEN_FAILED = "Не удалось открыть смену";
 
@@ -45,11 +48,12 @@ function requirePlan(day: ChosenDay): void {
 
 type Ends = ReadonlyMap<string, string>;
 
-function requireCompleteRows(day: ChosenDay, ends: Ends = new Map()): void {
+/** Nobody has to add what the closing would fill in by itself. */
+function requireCompleteRows(ends: Ends = new Map()): void {
   const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
-  if (!findIncompleteShiftRows(rows).length) return;
-  const problems = findIncompleteShiftRows(state.rows);
-  pointOutLacks(day, problems);
+  const problems = findIncompleteShiftRows(rows);
+  if (!problems.length) return;
+  pointOutLacks(problems);
   throw new Error(incompleteRowsMessage(problems));
 }
 
@@ -58,6 +62,14 @@ function requireValidAmounts(): void {
   if (!amount) return;
   focusField(amount, amount.field);
   throw new Error(amount.message);
+}
+
+/** What a card asks, only a person can answer, and the closing waits for that. */
+function requireChoices(): void {
+  const row = state.rows.find((each) => each._unsynced && hasConflict(each));
+  if (!row) return;
+  showNote(row);
+  throw new Error(engine.pendingSaveError());
 }
 
 /** A trainer need not be named, but whoever has taught somebody would go without their share. */
@@ -84,9 +96,8 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
   if (!count) {
-    return host.confirm(
-      `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
-    );
+    const question = `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`;
+    return confirmDay(day, question);
   }
   const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
   // They are paid by the takings, and not every manager can open the day again.
@@ -96,18 +107,20 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
-    proposed.length > 0 && `Конец впишется сам: ${proposed.join(", ")}.`,
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
     added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
     unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
+    // In a large city dozens of names, which must not hide the money.
+    proposed.length > 0 && `Конец впишется сам: ${proposed.join(", ")}.`,
   ];
-  return host.confirm([question, ...doubts.filter(Boolean)].join("\n"));
+  return confirmDay(day, question, doubts.filter(Boolean).join("\n"));
 }
 
 /** The commit replaces the whole day, so it has to stand on the colleagues' newest rows and revision. */
 async function catchUpWithServer(): Promise<void> {
   if ((await engine.flushWorkdayPending()) !== true) {
+    requireChoices();
     const isRefused = state.rows.some((row) => hasFailed(row) && !row._retryableSaveError);
     const planWaits = engine.planNote()?.waitsFor ?? "server";
     if (isRefused || planWaits !== "server") throw new Error(engine.pendingSaveError());
@@ -148,7 +161,7 @@ async function learnOutcome<Answer extends Reply | undefined>(
 }
 
 function offerNextPlan(closed: ChosenDay, reply: Reply): void {
-  // An old day was corrected: nobody is on the way to the next shift.
+  // An old day was corrected, or closed only now: nobody is on the way to the next shift.
   if (reply.nextPlanDate === null) return;
   const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
   const key = [closed.city, closed.date, revision].join("|");
@@ -169,7 +182,7 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
-  requireCompleteRows(day);
+  requireCompleteRows();
   const planNow = engine.planToClose();
   if (planNow !== plan) {
     const sum = globals.formatMoney(planNow);
@@ -200,10 +213,13 @@ async function closeShift(): Promise<void> {
     if (state.route !== "today" || !isStillChosen(day)) return;
     if (!isKnown) throw new Error("Не удалось загрузить рабочий день");
     if (isDayClosed()) return notifyDayClosedOnce();
+    const question = `Закрыть смену за ${globals.formatDayShort(day.date)}?`;
+    if (hasNobodyBegun() && !(await confirmDay(day, question))) return;
     requirePlan(day);
     requireValidAmounts();
-    const ends = await whileDisabled(closeButtons(), proposedEnds);
-    requireCompleteRows(day, ends);
+    requireChoices();
+    const ends = await whileDisabled(closeButtons(), () => proposedEnds(day));
+    requireCompleteRows(ends);
     if (!(await confirmUntrained())) return;
     const plan = engine.planToClose();
     if (!(await confirmClosing(day, ends))) return;

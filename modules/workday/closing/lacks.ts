@@ -1,23 +1,21 @@
 // What a refused closing still waits for: these fields are marked until they are filled.
 import type { WorkdayRow } from "../../../contracts/workday";
-import { REQUIRED_SHIFT_FIELDS } from "./commit-rules";
+import { type IncompleteRow, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
 
-type RequiredField = (typeof REQUIRED_SHIFT_FIELDS)[number][0];
+/** The labels of the fields, by row. An end that the closing can propose is not among them. */
+let asked: ReadonlyMap<string, readonly string[]> = new Map();
 
-let askedRows: ReadonlySet<string> = new Set();
-
-export function askForRows(rows: readonly { id: string }[]): void {
-  askedRows = new Set(rows.map(({ id }) => id));
+export function askForRows(rows: readonly IncompleteRow[]): void {
+  asked = new Map(rows.map(({ id, missing }) => [id, missing]));
 }
 
 export function isAskedFor({ id }: Pick<WorkdayRow, "id">): boolean {
-  return askedRows.has(id);
+  return asked.has(id);
 }
 
 export function isLacking(row: WorkdayRow, field: string): boolean {
-  return (
-    isAskedFor(row) && REQUIRED_SHIFT_FIELDS.some(([name]) => name === field && !row[name as RequiredField].trim())
-  );
+  const labels = asked.get(row.id) ?? [];
+  return REQUIRED_SHIFT_FIELDS.some(([name, label]) => name === field && labels.includes(label) && !row[name].trim());
 }
 
 /** The next other row that waits for something, after the given one and round again. */

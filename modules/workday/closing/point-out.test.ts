@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { planAt } from "../../../server/day-plan/plan.fixture";
+import { sleep } from "../../../lib/async";
+import { globals } from "../../../lib/globals";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
-import { press } from "../../../tests/faults/hands";
+import { PATIENTLY, press, shows } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { engine, state } from "../page";
 
@@ -23,7 +24,7 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
   for (const row of state.rows)
     Object.assign(row, { location: "Набережная", camera: "R6", startedAt: "10:00", endedAt: "20:00" });
   Object.assign(state.rows[0] ?? {}, { location: "", camera: "" });
-  Object.assign(state.rows.at(-1) ?? {}, { endedAt: "" });
+  Object.assign(state.rows.at(-1) ?? {}, { startedAt: "" });
   await press("#closeShiftButton");
   const unfolded = () => document.querySelectorAll("#betaList [data-row-id].open").length;
   await expect.poll(focused).toEqual([1, "location", "true"]);
@@ -37,8 +38,8 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
   await userEvent.keyboard("Центр{Enter}");
   await expect.poll(focused).toEqual([1, "camera", "true"]);
   await userEvent.keyboard("{Enter}");
-  await expect.poll(focused).toEqual([state.rows.length, "endedAt", "true"]);
-  await userEvent.keyboard("2100{Enter}");
+  await expect.poll(focused).toEqual([state.rows.length, "startedAt", "true"]);
+  await userEvent.keyboard("1100{Enter}");
   await expect.poll(focused).toEqual([1, "camera", "true"]);
   // A quick hand: both keys come before the page is painted anew.
   document.execCommand("insertText", false, "R6");
@@ -48,27 +49,59 @@ test("a refused closing leads by Enter through what it lacks, one card at a time
   await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
 });
 
-test("where only ends are missing, each is proposed as planned, and Enter takes it and goes on", async () => {
+const PLACE = { city: "severogorsk", date: TEST_DATE, location_name: "Набережная", camera: "R6" };
+
+test("only ends that nobody has planned are asked for, and one is proposed to the next shift if that can have ended then", async () => {
   const server = startInProcess();
-  await mountScreen("today", "manager", { server });
+  for (const [employee_name, start_time] of [
+    ["Ада Новикова", "10:00"],
+    ["Ева Новикова", "11:00"],
+    ["Ия Новикова", "18:30"],
+  ])
+    await server.api("manager").post("/api/work-day/shift", { ...PLACE, employee_name, start_time });
+  const { toasts } = await mountScreen("today", "manager", { server });
   vi.setSystemTime(`${TEST_DATE}T23:50:00+03:00`);
-  const missing = state.rows.filter(({ endedAt }) => !endedAt).map(({ id }) => id);
   await press("#closeShiftButton");
-  await expect.poll(selected).toEqual(["endedAt", expect.stringMatching(/^\d\d:\d\d$/)]);
-  for (const _end of missing) await userEvent.keyboard("{Enter}");
+  await expect.poll(selected).toEqual(["endedAt", ""]);
+  expect(toasts.at(-1)).toMatch(/не хватает: №10 \(окончание\) · №11 \(окончание\) · №12 \(окончание\)$/);
+  await userEvent.keyboard("1800{Enter}");
+  await expect.poll(selected).toEqual(["endedAt", "18:00"]);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focused).toEqual([12, "endedAt", "true"]);
+  expect(selected()).toEqual(["endedAt", ""]);
+  await userEvent.keyboard("23{Enter}");
   await expect.poll(() => document.activeElement?.id).toBe("closeShiftButton");
-  await expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
-  const { roster } = await planAt({}, server).read();
-  const ended = state.rows.filter(({ id }) => missing.includes(id));
-  const planned = ended.map(
-    ({ savedId }) => roster.find(({ actual }) => actual.workShiftId === savedId)?.plannedEndLocal,
-  );
-  expect(ended.map(({ endedAt }) => endedAt)).toEqual(planned);
+  expect(state.rows.slice(-3).map(({ endedAt }) => endedAt)).toEqual(["18:00", "18:00", "23:00"]);
+  // Or the next test would find them among its own drafts.
+  await expect.poll(() => engine.hasPendingWorkdayWrites(), PATIENTLY).toBe(false);
 });
 
-test("whoever is still at work when the day is closed early ends now, not as planned", async () => {
+test.each([
+  ["as planned", "23:50", "19:00"],
+  ["now where the day is closed early", "18:50", "18:50"],
+])("the closing fills in by itself that shifts end %s", async (_case, now, end) => {
   await mountScreen("today", "manager");
-  vi.setSystemTime(`${TEST_DATE}T18:50:00+03:00`);
+  vi.setSystemTime(`${TEST_DATE}T${now}:00+03:00`);
   await press("#closeShiftButton");
-  await expect.poll(selected).toEqual(["endedAt", "18:50"]);
+  await shows("#confirmDialog[open]", `Конец впишется сам: Анна Ветрова ${end}, `);
+  await press("#confirmDialog[open] #confirmCancelBtn");
+});
+
+/** Nine people would have "worked" until the evening, and nobody could enter a check. */
+test("whoever closes the new day in the morning learns that nobody has begun, and that yesterday is open", async () => {
+  const server = startInProcess();
+  await mountScreen("today", "manager", { server });
+  const date = "2026-07-17";
+  vi.setSystemTime(`${date}T09:00:00+03:00`);
+  const planned = { ...PLACE, date, employee_name: "Анна Ветрова", start_time: "12:00" };
+  await server.api("manager").post("/api/work-day/shift", planned);
+  await globals.openBusinessDate(date);
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", /17\.07 пт\?.*1 выход ещё не начался\. ?Смена за 16\.07 чт ещё открыта\./);
+  // Whoever has read the question: a quicker Enter belongs to the press before.
+  await sleep(750);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => state.date).toBe(TEST_DATE);
+  // Nobody is still at work there.
+  await shows("#betaList .workday-times", "11:00не закрыт");
 });

@@ -4,6 +4,7 @@ import { nextPaint } from "../../../lib/dom/first-frame";
 import { typeInto } from "../../../lib/dom/hands";
 import { cityWallClock } from "../../../lib/domain/dates";
 import { shiftHours } from "../../../lib/domain/salary";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { dayChecksInfoForRow } from "../checks";
 import { elements, host, state } from "../page";
@@ -22,9 +23,6 @@ const PLAN_MARK_MS = 3200;
 const SCROLL_STEPS = 5;
 const LONGEST_SHIFT_HOURS = 16;
 
-/** The end that was given last: where none is planned, the next shift has often ended with that one. */
-let endBefore = "";
-let endsRead: Promise<void> | undefined;
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
 function clearRowMarks(): void {
@@ -56,6 +54,12 @@ export function focusField(row: { id: string }, name: InvalidAmount["field"] | "
   void bringToMiddle(field);
 }
 
+/** Without the focus: an Enter too many would answer what the card asks. */
+export function showNote(row: { id: string }): void {
+  unfold([]);
+  void bringToMiddle(document.querySelector(`#betaList [data-row-id="${CSS.escape(row.id)}"] .workday-note`));
+}
+
 /** A mark stays for a moment after its field has been filled, and Enter may come sooner. */
 function lackingFields(rowId: string): HTMLElement[] {
   const row = state.rows.find(({ id }) => id === rowId);
@@ -79,25 +83,15 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
  * Most end as planned, or as the shift before where nothing is, but none later than now. Whoever has sold after that was still at
  * work.
  */
-function likelyEnd(row: WorkdayRow): string {
+function likelyEnd(row: WorkdayRow, endBefore = ""): string {
   const hoursTo = (end: string) => shiftHours(row.startedAt, end);
-  const planned = plannedEnd(row) || endBefore;
+  const isPossible = (end: string) => hoursTo(end) <= LONGEST_SHIFT_HOURS;
+  const planned = [plannedEnd(row) || endBefore].find(isPossible) ?? "";
   const hours = runningHours(row) ?? 0;
   const isToCome = 0 < hours && hours < hoursTo(planned);
   const ends = [isToCome ? cityWallClock(host.city.timezone()).time : planned, dayChecksInfoForRow(row)?.lastAt ?? ""];
-  const [latest = ""] = ends
-    .filter((end) => hoursTo(end) <= LONGEST_SHIFT_HOURS)
-    .sort((one, other) => hoursTo(other) - hoursTo(one));
+  const [latest = ""] = ends.filter(isPossible).sort((one, other) => hoursTo(other) - hoursTo(one));
   return latest;
-}
-
-/** In the field that has the focus, selected, so that a key replaces it. */
-function proposeEnd(): void {
-  const field = document.activeElement;
-  const row = field && rowOf(field);
-  if (!row || !isMissingEnd(field) || field.value) return;
-  field.value = likelyEnd(row);
-  field.select();
 }
 
 /** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */
@@ -105,34 +99,35 @@ export function dropProposedEnd({ target }: Event): void {
   if (target !== document.activeElement && target instanceof Element && isMissingEnd(target)) target.value = "";
 }
 
-/**
- * By row. Closing again takes them all, once it has named them: in a large city Enter would be pressed for each of forty, and not
- * every phone's keypad has one.
- */
-export async function proposedEnds(): Promise<ReadonlyMap<string, string>> {
-  await endsRead;
-  const ends = state.rows.map((row) => [row.id, isLacking(row, "endedAt") ? likelyEnd(row) : ""] as const);
+/** By row. The closing fills these in by itself, once it has named them. */
+export async function proposedEnds(day: ChosenDay): Promise<ReadonlyMap<string, string>> {
+  const rows = state.rows.filter((row) => !row.endedAt.trim() && !rowIsEmpty(row));
+  if (rows.length) await readPlannedEnds(day);
+  const ends = rows.map((row) => [row.id, likelyEnd(row)] as const);
   return new Map(ends.filter(([, end]) => end));
 }
 
-function enter(field: HTMLElement): void {
+/** An end is proposed in the field, selected, so that a key replaces it. */
+function enter(field: HTMLElement, left?: WorkdayRow): void {
+  // What was typed in the row that is left is read as a time only now.
   field.focus({ preventScroll: true });
-  void endsRead?.then(proposeEnd);
+  const row = rowOf(field);
+  if (!row || !isMissingEnd(field) || field.value) return;
+  field.value = likelyEnd(row, left?.endedAt);
+  field.select();
 }
 
 /** Of sixty shifts as many would unfold, and nobody would find the field that has the focus. */
-function goToRow(row: { id: string }): void {
+function goToRow(row: { id: string }, left?: WorkdayRow): void {
   unfold([row]);
   const [field] = lackingFields(row.id);
-  if (field) enter(field);
+  if (field) enter(field, left);
   void bringToMiddle(field);
 }
 
-export function pointOutLacks(day: ChosenDay, problems: readonly IncompleteRow[]): void {
+export function pointOutLacks(problems: readonly IncompleteRow[]): void {
   clearRowMarks();
   askForRows(problems);
-  endBefore = "";
-  endsRead = readPlannedEnds(day);
   const [first] = problems;
   if (first) goToRow(first);
 
@@ -154,7 +149,7 @@ export function goToNextLack(event: KeyboardEvent): void {
   if (event.key !== "Enter" || event.shiftKey || event.isComposing || !field || !rowId || !isAskedFor({ id: rowId }))
     return;
   if (isMissingEnd(field) && field.value) typeInto(field, field.value);
-  endBefore = rowOf(field)?.endedAt || endBefore;
+  const left = rowOf(field);
   const lacking = lackingFields(rowId);
   const others = lacking.filter((other) => other !== field);
   const following = others.find((other) => field.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
@@ -162,8 +157,8 @@ export function goToNextLack(event: KeyboardEvent): void {
   const next = following ?? others[0];
   if (!row && !next && lacking.length) return;
   event.preventDefault();
-  if (row) goToRow(row);
-  else if (next) enter(next);
+  if (row) goToRow(row, left);
+  else if (next) enter(next, left);
   else {
     askForRows([]);
     closeButtons().find(isRendered)?.focus();

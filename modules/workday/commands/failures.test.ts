@@ -1,7 +1,7 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { sleep } from "../../../lib/async";
+import { sleep, waitAtMost } from "../../../lib/async";
 import { forgetCopies } from "../../../lib/device-copies";
 import { keepUnsentOnly } from "../../../lib/domain/workday-drafts";
 import { hasConflict } from "../../../lib/domain/workday-row";
@@ -243,7 +243,8 @@ test("what is typed while an earlier sum is on its way follows it, when the netw
     expect(unanswered.hits).toBe(1);
   });
   setOnline(false);
-  await enter(90_000);
+  // It may itself wait for that answer.
+  await waitAtMost(enter(90_000), 3000);
   unanswered.off();
   setOnline(true);
   await outbox().flushQueue();

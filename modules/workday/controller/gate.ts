@@ -3,7 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { ReadContext, WorkdayScope } from "../../../contracts/workday";
 import { mayWriteWorkday } from "../../../lib/domain/account-roles";
-import { isArchivedIn } from "../../../lib/domain/cities-in-use";
+import { isArchivedIn, reachOf } from "../../../lib/domain/cities-in-use";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { forTheSame } from "../../../lib/once";
@@ -63,7 +63,7 @@ export function createDayGate({ state, city }: Pick<Host, "state" | "city">) {
   /** Who is looking, with which rights and cities. */
   function describePerson(): string {
     const { profile, cities, portalMode, portalAs } = state;
-    return describe(profile, cities, portalMode, portalAs);
+    return describe(profile, reachOf(cities), portalMode, portalAs);
   }
 
   /** True while the same person, with the same rights, has the same day open. */

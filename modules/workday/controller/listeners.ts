@@ -2,7 +2,7 @@ import { closest } from "../../../lib/dom/dom";
 import { isMoneyText } from "../../../lib/domain/money";
 import { errorMessage } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
-import { warnOfUnseenTakings } from "../editor/plain-fields";
+import { noteUnseenTakings } from "../editor/plain-fields";
 import { MANUAL_CHECK_BUTTON } from "../manual-check";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
@@ -54,7 +54,7 @@ export function listen(context: WorkdayContext): void {
     { signal },
   );
 
-  document.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event), { signal });
+  document.addEventListener("beforeinput", (event) => noteUnseenTakings(context, event), { signal });
 
   document.addEventListener(
     "input",

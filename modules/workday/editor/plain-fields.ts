@@ -1,12 +1,12 @@
 import type { ShiftContent } from "../../../contracts/workday";
 import { isControl } from "../../../lib/dom/patch-fields";
-import { isMoneyText } from "../../../lib/domain/money";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { everyFieldOf } from "../../../lib/every-field";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
+import { buildOnSeen } from "../merge/shown-version";
 import { isSameAmount } from "../row-codec/compare";
-import { typedMoney } from "../writes";
 import { cardAndRow, type FieldEdit } from "./controls";
 import type { EditSteps } from "./edit-steps";
 import { clearReferral } from "./referral";
@@ -38,13 +38,11 @@ function showsAmount(shown: string, held: string): boolean {
  * For `beforeinput`. The field with the caret keeps its text when a check or a colleague changes the takings, so
  * the person is about to type over a sum that they have never seen.
  */
-export function warnOfUnseenTakings({ host, state }: WorkdayContext, event: Event): void {
+export function noteUnseenTakings({ state }: WorkdayContext, event: Event): void {
   const control = event.target;
   if (!isControl(control) || control.dataset.field !== "revenue") return;
   const row = cardAndRow(event, state.rows)?.row;
-  if (!row || showsAmount(control.value, row.revenue)) return;
-  const takings = typedMoney(host, row.revenue);
-  host.toast(`Пока курсор стоял в поле, сбор стал ${takings}. Учти это в новой сумме.`, "warn");
+  if (row && !showsAmount(control.value, row.revenue)) buildOnSeen(row, parseMoney(control.value));
 }
 
 export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: FieldEdit, value: string): void {

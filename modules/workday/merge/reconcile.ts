@@ -5,7 +5,7 @@ import { holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
 import { clearSaveTrouble, markSettled } from "../writes";
-import { compareChanges, noteShown } from "./shown-version";
+import { compareChanges, hasChecksSinceTyped, noteShown } from "./shown-version";
 
 const MADE_ELSEWHERE = "Выход уже есть на сервере и отличается от твоего. Сравни версии";
 
@@ -40,17 +40,19 @@ function refreshConfirmedRow(row: WorkdayRow, server: WorkdayRow): void {
 }
 
 function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolean {
-  return server !== undefined && row._identityEditPending === undefined && serverHolds(server, row, moneyClaims(row));
+  if (!server || row._identityEditPending !== undefined || hasChecksSinceTyped(row, server)) return false;
+  return serverHolds(server, row, moneyClaims(row));
 }
 
 /** Whoever sends the takings as they stand agrees to the checks in them. */
-function hasYetToAgree(row: WorkdayRow, server: WorkdayRow): boolean {
+export function hasYetToAgree(row: WorkdayRow, server: WorkdayRow): boolean {
   return row._dirtyMoney?.revenue === true && addedToTyped(server, row._typedHere) !== undefined;
 }
 
 /** The server's shift is this row's own write whose answer was lost, and no amount typed since has moved there. */
 function isOwnUnansweredSave(row: WorkdayRow, server: WorkdayRow): boolean {
   const typed = moneyClaims(row);
+  if (hasChecksSinceTyped(row, server)) return false;
   return (row._unansweredSaves ?? []).some(({ content, claims }) =>
     serverHolds(server, content, { revenue: claims.revenue || typed.revenue, bonus: claims.bonus || typed.bonus }),
   );
@@ -101,7 +103,8 @@ function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
   } else if (server._revision !== row._revision && compareChanges(row, server)?.collisions.length === 0) {
     keepOwnVersion(row, server);
   }
-  if (hasConflict(row)) row._serverConflict = server;
+  // A save on the old revision is about to be refused, and then the card asks at once.
+  if (hasConflict(row) || server._revision !== row._revision) row._serverConflict = server;
 }
 
 /** Pairs each local row with its shift, by the server's id or else by the client key. */

@@ -31,20 +31,34 @@ const PARTS = everyFieldOf<ShiftContent>()([
 
 type Part = (typeof PARTS)[number];
 
-const shownVersions = new WeakMap<WorkdayRow, Shown>();
+/** Of each sum of its takings the latest, the present one last. */
+const shownVersions = new WeakMap<WorkdayRow, Shown[]>();
 
 export function noteShown(row: WorkdayRow, version: Shown): void {
   const { _revision, _checkCount, _checkTotal } = version;
-  shownVersions.set(row, { ...contentOf(version), _revision, _checkCount, _checkTotal });
+  const shown = { ...contentOf(version), _revision, _checkCount, _checkTotal };
+  const others = shownVersions.get(row)?.filter(({ revenue }) => parseMoney(revenue) !== parseMoney(shown.revenue));
+  shownVersions.set(row, [...(others ?? []), shown]);
 }
 
 export function forgetShown(row: WorkdayRow): void {
   shownVersions.delete(row);
 }
 
+/**
+ * A field may still show an earlier sum: with the caret it keeps its text, and while somebody types nothing else is painted. What is
+ * typed over that sum is built on its version, so that the card asks about the checks that have come since.
+ */
+export function buildOnSeen(row: WorkdayRow, takings: number): void {
+  const seen = shownVersions.get(row)?.find(({ revenue }) => parseMoney(revenue) === takings);
+  if (!seen) return;
+  row._revision = seen._revision;
+  noteShown(row, seen);
+}
+
 /** Nothing for a new row, or when the version is not known any more. */
 export function shownVersion(row: WorkdayRow): Shown | undefined {
-  const shown = shownVersions.get(row);
+  const shown = shownVersions.get(row)?.at(-1);
   return row.savedId !== null && shown?._revision === row._revision ? shown : undefined;
 }
 
@@ -74,14 +88,26 @@ function isTyped(row: WorkdayRow, shown: Shown, part: Part): boolean {
   return marked[part[0]] === true || storedForm(row, part) !== storedForm(shown, part);
 }
 
+/**
+ * 3 500 ₽ were typed over checks of 2 000 ₽, and before they have arrived, checks of 1 500 ₽ come. Now the server has 3 500 ₽, too,
+ * but nobody has said that it is the same money. Late checks that its typed total holds already bring it no nearer.
+ */
+export function hasChecksSinceTyped(row: WorkdayRow, server: WorkdayRow): boolean {
+  const shown = shownVersion(row);
+  const isMoved = server._addedToTyped?.count !== 0;
+  return !!shown && isMoved && row._dirtyMoney?.revenue === true && server._checkTotal > shown._checkTotal;
+}
+
 /** `news`: what others have changed and nobody has touched here. `collisions`: the parts that both have changed. */
 export function compareChanges(row: WorkdayRow, server: WorkdayRow) {
   const shown = shownVersion(row);
   if (!shown) return undefined;
-  const differs = (part: Part) => storedForm(row, part) !== storedForm(server, part);
+  const isAsked = (part: Part) => part[0] === "revenue" && hasChecksSinceTyped(row, server);
+  const differs = (part: Part) => isAsked(part) || storedForm(row, part) !== storedForm(server, part);
   // An own save whose answer was lost is nobody else's change, and what was typed after it stands.
   const known = [shown, ...(row._unansweredSaves ?? []).map(({ content }) => content)];
-  const moved = PARTS.filter((part) => !known.some((one) => storedForm(one, part) === storedForm(server, part)));
+  const isKnown = (part: Part) => known.some((one) => storedForm(one, part) === storedForm(server, part));
+  const moved = PARTS.filter((part) => isAsked(part) || !isKnown(part));
   // What was typed for one person must not go to another unasked.
   const isOthersNow = moved.some((part) => part[0] === "employee_id" && differs(part));
   const collisions = moved.filter((part) => isOthersNow || (isTyped(row, shown, part) && differs(part)));

@@ -5,6 +5,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord } from "../../../lib/parse";
+import { readByPhotographer } from "../../../lib/screen/check-correction";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../context";
 import { showSaveState } from "../controller/painting";
@@ -53,7 +54,9 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     return {
       title: `Удалить выход «${name}»?`,
       // Not what was typed here and never got there.
-      detail: `Сбор ${money(parseMoney((row._serverConflict ?? row).revenue))}. Действие останется в истории.`,
+      detail: `Сбор ${money(parseMoney((row._serverConflict ?? row).revenue))}. Действие останется в истории. ${
+        row._checkCount > 0 ? readByPhotographer(row.employee) : ""
+      }`,
       okText: "Удалить выход",
     };
   }

@@ -37,7 +37,7 @@ const CHANGED_MEANWHILE = "Выход тем временем изменился
 const NO_CONNECTION = "Нет связи с сервером. Черновик выхода сохранён на устройстве.";
 const REMEMBERED_SAVES = 5;
 const TAKEN_BACK: DangerDecision = { reason: "Исправлено при наборе", proof: null };
-const QUICK_READ_MS = 1500;
+const QUICK_READ_MS = 4000;
 
 /**
  * "saved": the server holds what was sent. "again": the row has changed and goes out anew. "retry": worth another

@@ -137,6 +137,17 @@ describe("an edit", () => {
   });
 });
 
+test("a refused save has both sums to choose from, without a second read", async () => {
+  const { open, clock, server } = startEvening();
+  const page = await open();
+  server.switches.deliverCheck({ employee: VERA, amount: 600 });
+  let reads = 0;
+  page.line.mishapOf = ({ method }) => (method === "GET" && reads++ > 0 ? "silence" : undefined);
+  await page.type(VERA, "revenue", "5000");
+  await clock.pass(1000);
+  expect(page.row(VERA)).toMatchObject({ revenue: "5000", _serverConflict: { revenue: "600" } });
+});
+
 describe("lowering confirmed takings", () => {
   test("asks once, also when the save has to be repeated", async () => {
     const { open, clock, shiftsOf } = startEvening();

@@ -3,10 +3,11 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { formatPhone } from "../../../lib/domain/phone";
 import { hasConflict } from "../../../lib/domain/workday-row";
+import { WERE_IN_TYPED } from "../added-checks";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { keepOwnVersion, takeServerVersion } from "../merge/reconcile";
-import { compareChanges } from "../merge/shown-version";
+import { hasYetToAgree, keepOwnVersion, takeServerVersion } from "../merge/reconcile";
+import { compareChanges, shownVersion, takingsInQuestion } from "../merge/shown-version";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
 import { typedMoney } from "../writes";
 
@@ -86,8 +87,9 @@ export function createConflictResolution(context: WorkdayContext) {
   }
 
   /** On the version that the person has seen: should there be a newer one, they are asked again. */
-  function sendOwn(row: WorkdayRow, seen: WorkdayRow): void {
+  function sendOwn(row: WorkdayRow, seen: WorkdayRow, whyLower = ""): void {
     keepOwnVersion(row, seen);
+    if (whyLower) owners.rowCommands.explainLowering(row, parseMoney(row.revenue), whyLower);
     owners.rowCommands.scheduleRowSave(row);
     owners.editor.markDirty();
     render(context);
@@ -117,8 +119,13 @@ export function createConflictResolution(context: WorkdayContext) {
       row.revenue = server.revenue;
       delete row._dirtyMoney?.revenue;
     }
-    if (serverHolds(server, row, moneyClaims(row))) loadServers(row, server);
-    else sendOwn(row, server);
+    const checks = takingsInQuestion(row)?.checks;
+    // The checks that have come meanwhile were not in what was typed.
+    if (choice === "both") row.revenue = String(parseMoney(row.revenue) + (checks?.amount ?? 0));
+    const isLowerOnlyByChecks =
+      checks !== undefined && parseMoney(row.revenue) >= parseMoney(shownVersion(row)?.revenue);
+    if (serverHolds(server, row, moneyClaims(row)) && !hasYetToAgree(row, server)) loadServers(row, server);
+    else sendOwn(row, server, isLowerOnlyByChecks ? WERE_IN_TYPED : "");
   }
 
   async function resolveFresh(): Promise<boolean> {

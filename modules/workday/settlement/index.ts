@@ -44,11 +44,15 @@ export function createSettlement(context: WorkdayContext) {
   }
 
   function pendingSaveError(): string {
-    const row = state.rows.find((each) => each._unsynced && each._workdayScope === context.getActiveWorkdayScope());
+    const rows = state.rows.filter((row) => row._unsynced && row._workdayScope === context.getActiveWorkdayScope());
+    // Which only a person can end.
+    const inConflict = rows.find(hasConflict);
+    const row = inConflict ?? rows[0];
     if (!row) return owners.drafts.pendingPlanError();
     const waiting =
       row._identityEditPending === undefined ? "сохранение не подтверждено" : "дождитесь проверки сотрудника";
-    const reason = (row._saveError ?? waiting).replace(/\.?( Черновик[^.]*\.?)?$/, "");
+    const why = inConflict ? "выбери на карточке, что оставить" : (row._saveError ?? waiting);
+    const reason = why.replace(/\.?( Черновик[^.]*\.?)?$/, "");
     return `${row.employee || "Выход"}: ${reason}. Черновик сохранён на устройстве.`;
   }
 

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { addedChecks } from "../added-checks";
 import { ANNA, REASON, startEvening, VERA } from "../workday.fixture";
 
 const ILYA = "Илья Громов";
@@ -172,3 +173,52 @@ test("an edit made before the day is known opens the day first, and is retried w
   await clock.pass(8000);
   expect(await shiftsOf(VERA, "2026-07-17")).toMatchObject([{ revenue: 900 }]);
 });
+
+test.each([
+  ["checks", "own", 3500],
+  ["checks", "both", 5000],
+  ["a typed sum", "own", 3500],
+  ["a typed sum", "both", 5000],
+])(
+  "checks that bring the server from %s to what is being typed are asked about, and the answer «%s» makes %i",
+  async (before, choice, takings) => {
+    const { open, clock, server, shiftsOf } = startEvening();
+    if (before === "checks") server.switches.deliverCheck({ employee: VERA, amount: 2000 });
+    const page = await open();
+    page.startTicking();
+    if (before === "a typed sum") await page.type(VERA, "revenue", "2000");
+    await page.flush();
+    await page.type(VERA, "revenue", "3500", ["input"]);
+    for (const amount of [700, 800]) server.switches.deliverCheck({ employee: VERA, amount });
+    await clock.pass(20_000);
+    const { id, _serverConflict } = page.row(VERA);
+    page.context.owners.settlement.chooseTakings(id, choice, String(_serverConflict?._revision));
+    await clock.pass(5000);
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: takings }]);
+    expect([page.row(VERA).revenue, page.screen.hasPendingWorkdayWrites()]).toEqual([String(takings), false]);
+  },
+);
+
+test.each([
+  ["own", 4200],
+  ["both", 5000],
+])(
+  "one more check while earlier ones are agreed to: «%s» makes %i, and nobody is asked again",
+  async (choice, takings) => {
+    const { open, clock, server, shiftsOf } = startEvening();
+    const page = await open();
+    page.startTicking();
+    await page.type(VERA, "revenue", "3500");
+    await page.flush();
+    server.switches.deliverCheck({ employee: VERA, amount: 700 });
+    await clock.pass(20_000);
+    const { id } = page.row(VERA);
+    page.screen.setRowTakings(id, 4200);
+    server.switches.deliverCheck({ employee: VERA, amount: 800 });
+    await clock.pass(20_000);
+    page.context.owners.settlement.chooseTakings(id, choice, String(page.row(VERA)._serverConflict?._revision));
+    await clock.pass(20_000);
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: takings }]);
+    expect([page.askDangerAction.mock.calls, addedChecks(page.row(VERA))]).toEqual([[], undefined]);
+  },
+);

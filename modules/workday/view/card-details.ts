@@ -14,7 +14,7 @@ import { employeesCalled } from "../../../lib/domain/roster";
 import { globals } from "../../../lib/globals";
 import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
 import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow, missingChecksText } from "../checks";
-import { isLacking } from "../closing/lacks";
+import { isAskedFor, isLacking } from "../closing/lacks";
 import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { mobileSelectField, mobileTextField } from "./detail-fields";
@@ -42,7 +42,7 @@ function suggestingField(label: string, field: keyof typeof SUGGESTIONS, row: Wo
 
 function shootingHtml(row: WorkdayRow): Html {
   return html`<section class="beta-sect workday-sect-shooting" data-key="shooting">
-    <h4>Съёмка</h4>
+    <h4><span>Съёмка</span>${isAskedFor(row) && html`<span class="workday-whose" data-uncovered data-i18n-skip> · ${row.employee}</span>`}</h4>
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
     <div class="wide">${mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -28,6 +29,8 @@ interface Arrangement {
   rowIds: ReadonlySet<string>;
   slots: Slot[];
 }
+
+const QUESTION = ".workday-note";
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -182,6 +185,14 @@ function showClosedDay(place: Element): void {
   wasClosed = state.dayClosedPersisted;
 }
 
+/** A question comes where the next person's sum stood, and one more check changes its answers: a press on its way meant neither. */
+function paintQuestions(place: Element, paint: () => void): void {
+  const questions = () => [...place.querySelectorAll(QUESTION)];
+  const asked = new Map(questions().map((question) => [question, question.textContent]));
+  paint();
+  for (const question of questions()) if (question.textContent !== asked.get(question)) noteMoved(question);
+}
+
 /**
  * Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for, and for the
  * server's: those alone, `isNews`, leave a card as it is whose row and checks they did not change.
@@ -209,7 +220,7 @@ export function paintCards(full = false, isNews = false): void {
 
   patch(elements.workdayTools, toolsHtml(list, grouped));
   elements.workdayTools?.classList.toggle("folds", list.filter === "all");
-  patchList(place, items);
+  paintQuestions(place, () => patchList(place, items));
   showClosedDay(place);
   if (full) hands.refreshUntouchedField();
   decorate(items);

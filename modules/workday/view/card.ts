@@ -45,15 +45,19 @@ function tintStyle(tier: TierInfo | null, baseAlpha: number, spanAlpha: number):
   return tint ? html`style="background-color:${tint.background};border-color:${tint.border}"` : html``;
 }
 
-function timesHtml(row: WorkdayRow): Html {
+function durationText(row: WorkdayRow): string {
   const running = runningHours(row);
-  const hours = displayHours(row);
+  // On a day that is over, an end was forgotten.
+  if (running === undefined && !row.endedAt) return "не закрыт";
+  return running !== undefined && running < 0 ? "по плану" : formatDuration(displayHours(row));
+}
+
+function timesHtml(row: WorkdayRow): Html {
   const span = row.endedAt ? `${row.startedAt || "…"}–${row.endedAt}` : row.startedAt;
   if (!span) return html`<span class="workday-span is-zero">без времени</span>`;
-  const hint = running === undefined ? "Длительность смены" : "Прошло с начала выхода · время города";
-  const duration = running !== undefined && running < 0 ? "по плану" : formatDuration(hours);
-  return html`<span class="workday-span">${span}</span><span class="workday-duration${!hours && " is-zero"}"
-    data-computed="duration" title="${hint}">${duration}</span>`;
+  const hint = runningHours(row) === undefined ? "Длительность смены" : "Прошло с начала выхода · время города";
+  return html`<span class="workday-span">${span}</span><span class="workday-duration${!displayHours(row) && " is-zero"}"
+    data-computed="duration" title="${hint}">${durationText(row)}</span>`;
 }
 
 /** Each text has a key of its own, so that a placeholder and a typed name never share an element and its translation. */
@@ -93,19 +97,35 @@ function whatMovedTakings(checks: { count: number; amount: number } | undefined)
 }
 
 function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: TakingsQuestion): Html {
-  const theirs = globals.formatMoney(parseMoney(server.revenue));
+  const [own, theirs] = [parseMoney(row.revenue), parseMoney(server.revenue)];
+  const typed = typedMoney(host, row.revenue);
   const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
     data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
-  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("git-compare-arrows")}
-    <span role="status"><span>${whatMovedTakings(checks)}</span> <span>На сервере ${theirs}, у тебя ${typedMoney(host, row.revenue)}.</span></span>
-    ${choice("own", "Оставить мой сбор")}${choice("server", `Взять ${theirs}`)}</div>`;
+  const card = (
+    question: Html,
+    choices: Html,
+  ) => html`<div class="workday-note is-conflict"${rowName(who)}>${icon("git-compare-arrows")}
+    <span role="status"><span>${whatMovedTakings(checks)}</span> ${question}</span>${choices}</div>`;
+  const onServer = globals.formatMoney(theirs);
+  const takeTheirs = choice("server", `Взять ${onServer}`);
+  if (!checks || checks.count <= 0 || checks.amount <= 0 || !isTakingsText(row.revenue)) {
+    return card(
+      html`<span>На сервере ${onServer}, у тебя ${typed}.</span>`,
+      html`${choice("own", "Оставить мой сбор")}${takeTheirs}`,
+    );
+  }
+  const together = own + checks.amount;
+  const isThird = theirs !== own && theirs !== together;
+  return card(
+    html`${isThird && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
+    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${isThird && takeTheirs}`,
+  );
 }
 
 function addedChecksHtml(row: WorkdayRow, who: string): Html {
   const added = addedChecks(row);
   if (!added || state.dayClosedPersisted) return html``;
   const [typed, amount] = [added.typed, added.amount].map((sum) => globals.formatMoney(sum));
-  const checks = `${added.count} ${pluralChecks(added.count)}`;
   const takings = parseMoney(row.revenue);
   /** As far as the typed total had these checks in it already, and no lower than all checks together. */
   const withoutThem = Math.max(added.typed, row._checkTotal);
@@ -114,9 +134,9 @@ function addedChecksHtml(row: WorkdayRow, who: string): Html {
   return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${
     added.count === 1
       ? `К введённым ${typed} прибавлен чек ${amount}, ${added.time}`
-      : `К введённым ${typed} прибавлено ${checks} на ${amount}, последний в ${added.time}`
-  }</span>${mayEdit() && choice(takings, "Верно")}${
-    mayEdit() && withoutThem < takings && choice(withoutThem, `Должно быть ${globals.formatMoney(withoutThem)}`)
+      : `К введённым ${typed} прибавлены чеки на ${amount}, последний в ${added.time}`
+  }${row._checkTotal >= added.typed && html`. <span>Всего чеков теперь на ${globals.formatMoney(row._checkTotal)}</span>`}</span>${
+    mayEdit() && [choice(takings, "Верно"), choice(withoutThem, `Должно быть ${globals.formatMoney(withoutThem)}`)]
   }</div>`;
 }
 

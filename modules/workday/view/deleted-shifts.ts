@@ -38,7 +38,7 @@ function deletedShiftHtml(shift: Record<string, unknown>): Html {
     joined("–", shift.start_time, shift.end_time),
     levelOfCode(asText(shift.level_code)),
   );
-  return html`<article class="deleted-shift" data-deleted-shift-id="${asText(shift.id)}" data-key="${asText(shift.id)}">
+  return html`<article class="deleted-shift" data-deleted-shift-id="${asText(shift.id)}" data-record data-key="${asText(shift.id)}">
     <span class="chip tone-bad">${icon("trash-2")}Удалён</span>
     <div>
       <b>${typedOr(shift.employee_name, "Без имени")}</b>

@@ -9,6 +9,7 @@ import { host, state } from "../page";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
 
 /** «12 000», where the currency is clear from the neighbours. */
 export function digits(amount: number): string {
@@ -57,19 +58,26 @@ function cityNowMs(now: Date): number {
   return clock.ms;
 }
 
-/** Hours since a running shift began: negative before its start, nothing for a shift that does not run. */
-export function runningHours(row: WorkdayRow, now = new Date(serverNow())): number | undefined {
+/** By the city's clock: negative before the start, nothing without one. */
+function hoursSinceStart(row: WorkdayRow, now: Date): number | undefined {
   const [, hour] = /^([01]\d|2[0-3]):[0-5]\d$/.exec(row.startedAt) ?? [];
-  if (!hour || row.endedAt || state.dayStatus !== "open") return undefined;
+  if (!hour) return undefined;
   const afterMidnight = Number(hour) < BUSINESS_DAY_START_HOUR;
-  const start = Date.parse(`${state.date}T${row.startedAt}Z`) + (afterMidnight ? 24 * HOUR_MS : 0);
+  const start = Date.parse(`${state.date}T${row.startedAt}Z`) + (afterMidnight ? DAY_MS : 0);
   const hours = (cityNowMs(now) - start) / HOUR_MS;
   return Number.isFinite(hours) ? hours : undefined;
 }
 
+/** Nothing for a shift that does not run: it has ended, or was forgotten on a day that is over. */
+export function runningHours(row: WorkdayRow, now = new Date(serverNow())): number | undefined {
+  const dayEnd = Date.parse(`${state.date}T00:00Z`) + DAY_MS + BUSINESS_DAY_START_HOUR * HOUR_MS;
+  if (row.endedAt || state.dayStatus !== "open" || cityNowMs(now) >= dayEnd) return undefined;
+  return hoursSinceStart(row, now);
+}
+
 /** Entered ahead of its start. Somebody who came early and has sold is at work, whatever the plan says. */
 export function isYetToStart(row: WorkdayRow): boolean {
-  return (runningHours(row) ?? 0) < 0 && takingsOf(row) === 0;
+  return (hoursSinceStart(row, new Date(serverNow())) ?? 0) < 0 && takingsOf(row) === 0;
 }
 
 export function displayHours(row: WorkdayRow, now = new Date(serverNow())): number {

@@ -1,8 +1,8 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { TAKE_OUT_REFUSED } from "../../../lib/screen/refused-writes";
 import type { SaveNote } from "../drafts/plan-autosave";
-import { TAKE_OUT_REFUSED } from "../writes";
 
 /** Under a card or the plan: why the server does not have it yet. */
 export function saveNoteHtml({ message, waitsFor }: SaveNote): Html {

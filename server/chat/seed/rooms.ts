@@ -175,7 +175,7 @@ export function seedChat(world: World): ChatRecords {
     said(1560, OWNER, "Коллеги, план на месяц утверждён. Спасибо за цифры."),
     said(1548, REGIONAL, "Принято, разошлю по городам"),
     said(130, ADMINISTRATOR, "Кто ведёт обучение новых фотографов в пятницу?"),
-    said(8, REGIONAL, "Проверьте план на завтра до восьми вечера"),
+    said(8, REGIONAL, "Проверьте план на завтра и напишите, кого не хватает"),
   ];
   const management = [
     said(1300, ADMINISTRATOR, "Аренда точки на Причале продлена до осени"),

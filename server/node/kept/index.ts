@@ -1,16 +1,15 @@
 // Keeps the server's world in a folder: all that hangs on it, without a line in any domain.
-import { mkdirSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { once } from "../../../lib/once";
 import { errorMessage } from "../../../lib/parse";
 import { sha256Of } from "../../ground/bytes";
 import { STORES } from "../../ground/records";
 import { rightNamed } from "../../ground/rights";
 import { BLANK_CARD, type City, type World } from "../../ground/world";
 import { type Beyond, createGraph, type Found, revive } from "./graph";
-import { BEGIN_ANEW, createJournal, type Stored } from "./journal";
+import { BEGIN_ANEW, createJournal, OfAnotherVersion, type Stored } from "./journal";
 import { lockFolder } from "./lock";
+import { areStillRight, type KeptSums, seededMoney } from "./past";
 
 type Owner = World | City;
 
@@ -20,6 +19,8 @@ interface Root {
   stores: Map<string, Map<Owner, object>>;
   /** How many writes the demo is made of. While there are no more, nobody has worked in it. */
   seeded: number;
+  /** Of the moment at which the demo was made. The folders of earlier versions lack it. */
+  seededMoney?: string;
 }
 
 /** The world's clock and the like: each run has its own. */
@@ -28,17 +29,6 @@ const SAVE_SOON_MS = 5000;
 const OWN_ENTRIES = /^(world\..+|files)$/;
 /** More than one run could have changed between two looks of an open page. */
 const UNSEEN_CHANGES = 1000;
-
-/** «workday/days.ts: daysOf», from the line that declares the store. */
-function nameOfStore({ declared }: (typeof STORES)[number]): string {
-  const [, place = "", line = ""] =
-    /\n.*\n.*\n.*?((?:file:\/\/)?\/[^\n]*):(\d+):\d+\)?/.exec(declared.stack ?? "") ?? [];
-  const path = place.startsWith("file:") ? fileURLToPath(place) : place;
-  const text = readFileSync(path, "utf8").split("\n")[Number(line) - 1] ?? "";
-  const [, name] = /const (\w+)/.exec(text) ?? [];
-  if (!name) throw new Error(`No constant holds the records of ${path}:${line}`);
-  return `${path.split("/server/").at(-1)}: ${name}`;
-}
 
 /** The demo has been made anew around the present. Whoever only looked at it stays signed in, and finds it as they set it. */
 function keepSignIns(from: World, to: World): void {
@@ -62,19 +52,14 @@ function warningOf(stored: Stored | undefined): string {
   return `The data are damaged: what was stored after ${until} cannot be read. The damaged file stays as ${stored.damaged}.`;
 }
 
-function setAside(folder: string): void {
+/** Answers where it lies from now on. */
+function setAside(folder: string): string {
   const place = join(folder, `before-${new Date().toISOString().slice(0, 19).replaceAll(":", "-")}`);
   const entries = readdirSync(folder).filter((name) => OWN_ENTRIES.test(name));
   if (entries.length) mkdirSync(place);
   for (const name of entries) renameSync(join(folder, name), join(place, name));
+  return place;
 }
-
-/** Only once the domains are there, which load a moment later than this file. */
-const storesByName = once(() => {
-  const stores = new Map(STORES.map((store) => [nameOfStore(store), store.made]));
-  if (stores.size < STORES.length) throw new Error("Two stores of one file have the same name");
-  return stores;
-});
 
 /** Earlier versions kept the tokens themselves. Answers those that it has found. */
 function hideTokens({ sessions }: World): string[] {
@@ -98,7 +83,7 @@ function completeCards({ cities }: World): void {
 /** Enters what has been made since the last time. Answers the records that nobody has asked for since. */
 function takeStock({ world, stores: entered }: Root): Set<object> {
   const resting = new Set<object>();
-  for (const [name, made] of storesByName()) {
+  for (const [name, { made }] of STORES) {
     const records = entered.get(name) ?? new Map<Owner, object>();
     entered.set(name, records);
     for (const owner of [world, ...world.cities]) {
@@ -113,23 +98,40 @@ function takeStock({ world, stores: entered }: Root): Set<object> {
 }
 
 /** What was kept with the records, and is computed anew by now. */
-const NO_LONGER_KEPT = ["leaderboard/careers.ts: histories", "cities/handovers.ts: decidedAfter"];
+const NO_LONGER_KEPT = [
+  "leaderboard.histories",
+  "cities.decidedAfter",
+  "summary.keptWork",
+  "pay.keptDays",
+  "pay.knownPeople",
+  "analysis.keptDays",
+  "city-audit.keptDays",
+  "gamification.untouchedDays",
+  "home.keptCurves",
+];
 
-/** A constant that has moved to another file since still holds its records. */
-function storeNamed(name: string, { stores: kept }: Root) {
-  const [, constant] = name.split(": ");
-  const moved = [...storesByName()].filter(([each]) => each.endsWith(`: ${constant}`) && !kept.has(each));
-  return storesByName().get(name) ?? (moved.length === 1 ? moved[0]?.[1] : undefined);
+/** Earlier versions called a store by its file and its constant: «payroll/records.ts: payoutsOf». */
+function nameToday(name: string): string {
+  return name.replace(/^([\w-]+)\/.*: (\w+?)(Of)?$/, "$1.$2");
 }
 
 /** Hangs each store's records on their owners again. */
 function hangUp(root: Root): void {
-  for (const [name, records] of root.stores) {
+  for (const [known, records] of root.stores) {
+    const name = nameToday(known);
     if (NO_LONGER_KEPT.includes(name)) continue;
-    const store = storeNamed(name, root);
+    const store = STORES.get(name);
     if (!store) throw new Error(`nothing keeps "${name}" any more`);
-    for (const [owner, own] of records) store.set(owner, { records: own, wereUsed: true });
+    for (const [owner, own] of records) store.made.set(owner, { records: own, wereUsed: true });
   }
+}
+
+/** Answers what it has found. With another past, people would have been paid for other days than they worked. */
+function demandSamePast({ world, stores, seededMoney: known }: Root): string {
+  const money = seededMoney(world);
+  const sums = (stores.get("summary/periods.ts: keptWork") ?? new Map()) as KeptSums;
+  if (known ? known === money : areStillRight(sums)) return money;
+  throw new OfAnotherVersion("whose made-up past paid other sums");
 }
 
 export interface KeptData {
@@ -148,13 +150,27 @@ export interface KeptData {
   isBehind(): boolean;
 }
 
-/** Throws a sentence for the terminal where the folder cannot be used, and changes nothing in it then. */
+/**
+ * Throws a sentence for the terminal where the folder cannot be used, and changes nothing in it then. One that only another version
+ * can go on with is set aside.
+ */
 export async function openData(folder: string, { isNew = false } = {}): Promise<KeptData> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (!(await lockFolder(folder))) {
     throw new Error(`Another server works with the data in ${folder}. Stop it, or name another folder in DATA_DIR.`);
   }
   if (isNew) setAside(folder);
+  try {
+    return await openFolder(folder);
+  } catch (error) {
+    if (!(error instanceof OfAnotherVersion)) throw error;
+    const place = setAside(folder);
+    const warning = `${folder} came from a version of the server ${error.message}, so the demo begins anew. That version still opens it: DATA_DIR=${place}`;
+    return { ...(await openFolder(folder)), warning };
+  }
+}
+
+async function openFolder(folder: string): Promise<KeptData> {
   const journal = createJournal(folder);
   const stored = await journal.read();
   const ofThisRun = new Set<unknown>();
@@ -187,6 +203,7 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
   if (former) completeCards(former.world);
   const openTokens = former ? hideTokens(former.world) : [];
   const isWorkedIn = former && former.world.intents > former.seeded;
+  const past = isWorkedIn ? demandSamePast(former) : undefined;
   const since = (isWorkedIn && stored?.since) || Date.now();
   let graph = createGraph(beyond);
   let root: Root | undefined;
@@ -248,8 +265,9 @@ export async function openData(folder: string, { isNew = false } = {}): Promise<
       if (isWorkedIn) outrunCursor(world);
       else if (former) keepSignIns(former.world, world);
       // What is seeded only later would lie around another day.
-      for (const { make } of STORES) make(world);
-      root = { world, stores: new Map(), seeded: isWorkedIn ? former.seeded : world.intents };
+      for (const { make } of STORES.values()) make(world);
+      const seeded = isWorkedIn ? former.seeded : world.intents;
+      root = { world, stores: new Map(), seeded, seededMoney: past ?? seededMoney(world) };
       try {
         if (openTokens.length) await journal.blotOut(openTokens);
         await store();

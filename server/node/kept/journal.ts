@@ -36,6 +36,9 @@ export interface Stored {
   damaged?: string;
 }
 
+/** The folder is whole, but only the version that it came from can go on with it: one `whose …`, as the message says. */
+export class OfAnotherVersion extends Error {}
+
 export const BEGIN_ANEW = "To set the data aside and begin anew: npm start -- --new";
 
 const digestOf = (content: Uint8Array | string) => createHash("sha256").update(content).digest("hex");
@@ -111,8 +114,7 @@ export function createJournal(folder: string) {
       until = at;
     }
     if (!head || !until) throw new Error(`${path} is damaged at its beginning.${earlier} ${BEGIN_ANEW}`);
-    if (head.version !== VERSION)
-      throw new Error(`${path} is of another version of the records (${head.version}). ${BEGIN_ANEW}`);
+    if (head.version !== VERSION) throw new OfAnotherVersion("whose records this one cannot read");
     if (!isDamaged) return { since: head.since, texts, until };
     const damaged = join(folder, `world.damaged-${until}.jsonl`);
     copyFileSync(path, damaged);

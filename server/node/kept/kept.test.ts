@@ -16,12 +16,15 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
+import { brotliDecompressSync } from "node:zlib";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { addMonthsIso, payrollRange } from "../../../lib/domain/calendar";
 import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { createServer } from "../../create-server";
 import { planOf } from "../../day-plan/plans";
 import { openSession, sessionUnder } from "../../ground/sessions";
 import type { World } from "../../ground/world";
+import { payrollOf } from "../../payroll/report";
 import { openData } from ".";
 
 const CITY = "severogorsk";
@@ -105,7 +108,8 @@ const KINDS: Kind[] = [
     login: "photographer",
     path: "/api/my/check",
     body: (amount) => ({ amount }),
-    shown: () => "/api/my/checks",
+    // Also of yesterday: a business day may end meanwhile.
+    shown: () => "/api/my/checks-log",
     mark: (sum) => `"amount":${sum},`,
   },
   {
@@ -326,7 +330,7 @@ test("a card that was kept before it had one of its fields has an empty one from
   expect(kept?.cities[0]?.employees[0]).toEqual({ ...card, docExpiry: "" });
 });
 
-test("records are found again after their constant has moved to another file", async () => {
+test("records are found again under the name that an earlier version gave their store", async () => {
   const { world } = createServer({ demoPassword: "demo" });
   const notesIn = (kept?: World) => kept?.cities.map((city) => planOf(city, date).summaryNote);
   for (const city of world.cities) planOf(city, date).summaryNote = `дождь: ${city.title}`;
@@ -336,7 +340,7 @@ test("records are found again after their constant has moved to another file", a
   await earlier.save();
   const copy = join(folder, "copy");
   cpSync(join(folder, "files"), join(copy, "files"), { recursive: true });
-  const [now, before] = ["day-plan/records.ts: plansOf", "day-plan/plans.ts: plansOf"];
+  const [now, before] = ["day-plan.plans", "day-plan/records.ts: plansOf"];
   const texts = readFileSync(file(), "utf8")
     .trim()
     .split("\n")
@@ -344,6 +348,42 @@ test("records are found again after their constant has moved to another file", a
   expect(texts.join()).toContain(now);
   writeFileSync(join(copy, "world.jsonl"), texts.map((text) => lineOf(text.replace(now, before))).join(""));
   expect(notesIn((await openData(copy)).world)).toEqual(notesIn(world));
+});
+
+/** Of a server whose stores had no names yet: somebody entered an expense and looked at October's payroll. Without its pictures. */
+const earlierDemo = brotliDecompressSync(readFileSync(join(import.meta.dirname, "earlier-demo.jsonl.br"))).toString();
+
+test.each<[string, RegExp, (text: string) => string]>([
+  ["goes on, unless the seed has changed since", /^$|paid other sums/, (text) => text],
+  ["that comes from another seed is set aside", /paid other sums/, (text) => text.replace(/(fortune\D+)1.06/, "$11.2")],
+  [
+    "whose records are none of today's is set aside",
+    /cannot read/,
+    (text) => text.replace('"version":1', '"version":0'),
+  ],
+])("an earlier version's demo %s, and each past month's payroll comes out even", async (_what, warning, made) => {
+  mkdirSync(join(folder, "files"), { recursive: true });
+  for (const [, name = ""] of earlierDemo.matchAll(/\$(?:file|text)\W+(\w{64})/g))
+    writeFileSync(join(folder, "files", name), "");
+  writeFileSync(
+    file(),
+    earlierDemo
+      .split("\n")
+      .map((text) => lineOf(made(text)))
+      .join(""),
+  );
+  const data = await openData(folder);
+  expect(data.warning).toMatch(warning);
+  expect(readdirSync(folder).filter((name) => name.startsWith("before-"))).toHaveLength(data.world ? 0 : 1);
+
+  const { world } = createServer({ demoPassword: "demo", world: data.world });
+  const uneven = world.cities.flatMap((city) =>
+    [-2, -3, -4].flatMap((back) => {
+      const { rows } = payrollOf(city, payrollRange(addMonthsIso(city.seed.today.slice(0, 7), back), "month"));
+      return rows.filter(({ payout, paid, paidOverlapping }) => payout !== paid + paidOverlapping);
+    }),
+  );
+  expect(uneven).toEqual([]);
 });
 
 const file = () => join(folder, "world.jsonl");

@@ -12,7 +12,7 @@ import type { Employee } from "../../ground/world";
 import { totalOf } from "../../pay/payout";
 import { daysInEveryCity, peopleOn } from "../../pay/people";
 import { shiftAt } from "../../workday/checks";
-import { shiftPay } from "../../workday/finance";
+import { shiftPay, shiftPercent } from "../../workday/finance";
 import { levelOn } from "../../workday/first-shift";
 import type { Day } from "../../workday/records";
 import { ownShifts, receiptAudio } from "../own-day";
@@ -61,6 +61,7 @@ export function earningsLive(day: Day, employee: Employee) {
   const takings = sumOf(shifts, ({ fields }) => fields.revenue);
   const plan = sumOf(shifts, ({ fields }) => fields.plan);
   const rate = { salary: sumOf(pay, ({ salary }) => salary), trainee: sumOf(pay, ({ trainer }) => trainer) };
+  const running = shiftAt(day, shifts);
   const duels = peopleOn(day.city, day.date).find(({ employeeId }) => employeeId === employee.id)?.duelAdjustment ?? 0;
   const ranks = rankProgress(day.city, takings);
   const figures: PortalEarningsLive = {
@@ -69,8 +70,8 @@ export function earningsLive(day: Day, employee: Employee) {
     pay: payOf(day, employee),
     duel: duelOf(day, employee, duels),
     shiftRevenue: takings,
-    level: shiftAt(day, shifts)?.fields.level_code ?? levelOn(day.city.world, employee, day.date),
-    rate,
+    level: running?.fields.level_code ?? levelOn(day.city.world, employee, day.date),
+    rate: { ...rate, percent: running && shiftPercent(day, running) },
     progress: { ...recordProgress(day, employee, takings), ...planProgress(takings, plan) },
     rank: ranks.current,
     rankProgress: ranks,

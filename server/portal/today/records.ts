@@ -5,7 +5,7 @@ import { otherCitiesOf } from "../../pay/people";
 const SEEDED_GOAL = 110_000;
 
 /** What a photographer wants to earn in a month, by employee id. Nobody else's business, so it is not audited. */
-export const goalsOf = cityRecords(({ world, seed }) => {
+export const goalsOf = cityRecords("portal.goals", ({ world, seed }) => {
   const employeeId = world.accounts.find(({ login }) => login === "photographer")?.employeeId;
   return new Map(seed.team.filter(({ id }) => id === employeeId).map(({ id }) => [id, SEEDED_GOAL * seed.moneyScale]));
 });
@@ -17,4 +17,4 @@ export function ownGoals(city: City, employeeId: string): Map<string, number> {
 }
 
 /** The ids of those who carry one, in whichever city they work by now. */
-export const powerbanksOf = worldRecords(() => new Set<string>());
+export const powerbanksOf = worldRecords("portal.powerbanks", () => new Set<string>());

@@ -103,6 +103,19 @@ test("a day that has only begun puts neither the week behind the last one nor th
   expect((after.forecast?.earned ?? 0) / (before.forecast?.earned ?? 0)).toBeCloseTo(1, 1);
 });
 
+test("a day of the month begins with the first of its shifts", async () => {
+  const { own, server, api } = start();
+  const daysAt = async (moment: string) => {
+    server.switches.setClock(`2026-07-17T${moment}:00+03:00`);
+    return (await own.get<Home>("/api/my/home")).body.week.month?.daysWorked ?? 0;
+  };
+  const before = await daysAt("09:00");
+  const shift = { city: "severogorsk", date: "2026-07-17", employee_name: "Анна Ветрова" };
+  for (const start_time of ["11:00", "17:00"])
+    expect((await api.post("/api/work-day/shift", { ...shift, start_time })).status).toBe(200);
+  expect([await daysAt("10:59"), await daysAt("11:00")]).toEqual([before, before + 1]);
+});
+
 test("the month counts an award that is dated its last day, and the record a day that is not closed yet", async () => {
   const { api, own, server } = start();
   const read = async () => {

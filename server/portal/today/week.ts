@@ -11,9 +11,18 @@ import { totalOf } from "../../pay/payout";
 import { daysInEveryCity } from "../../pay/people";
 import { forecastOf, SAMPLED_DAYS } from "../../summary/forecast";
 import { businessDate } from "../../workday/days";
+import { ownShifts } from "../own-day";
 import { ownGoals } from "./records";
+import { hasStarted, presentDay } from "./shift";
 
 const WITH_OPEN_DAYS = { withOpenDays: true };
+
+/** Of several shifts the first one makes it a day. */
+function isDayToCome(city: City, employee: Employee): boolean {
+  const day = presentDay(city);
+  const shifts = ownShifts(day, employee);
+  return shifts.length > 0 && !shifts.some((shift) => hasStarted(day, shift));
+}
 
 /** `worked` reaches back as far as the forecast looks. */
 function monthSoFar(city: City, employee: Employee, worked: readonly PersonDay[], today: string) {
@@ -42,7 +51,7 @@ function monthSoFar(city: City, employee: Employee, worked: readonly PersonDay[]
     perDayRevenue: payout > 0 ? Math.ceil((perDay * revenue) / payout) : 0,
   };
   return {
-    month: { revenue, earned: payout, daysWorked: exits, open },
+    month: { revenue, earned: payout, daysWorked: exits - Number(isDayToCome(city, employee)), open },
     forecast,
     goal,
   };

@@ -42,7 +42,7 @@ export function ruDateToIso(text: unknown, firstYear = 2000): string | null {
   return Number(year) >= firstYear && Number(year) <= 2100 && isCalendarDate(iso) ? iso : null;
 }
 
-/** The same for a native field's whole value. Whoever types another date alone keeps the time that the field has had. */
+/** A native field's whole value of its text. Whoever types another date alone keeps the time that the field has had. */
 export function readValue(text: string, slots: number, firstYear: number, before: string): string | null {
   const [day, typed = ""] = text.split(" ");
   const date = ruDateToIso(day, firstYear);

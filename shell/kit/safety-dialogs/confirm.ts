@@ -1,7 +1,8 @@
 import type { ConfirmOptions, ConflictVersion } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
-import { ignoreOpeningPress, onBackdropClick } from "../../../lib/dom/dom";
+import { onBackdropClick } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
+import { ignoreOpeningPress } from "../../../lib/dom/opening-press";
 import { paint } from "../../../lib/dom/paint";
 import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { onClosed } from "./modal";

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
-import { closest, ignoreOpeningPress } from "../../../lib/dom/dom";
+import { closest } from "../../../lib/dom/dom";
+import { ignoreOpeningPress } from "../../../lib/dom/opening-press";
 import { showQuestion } from "../../../lib/screen/kept-dialogs";
 import { hydrateIcons } from "../icons";
 import { onClosed } from "./modal";

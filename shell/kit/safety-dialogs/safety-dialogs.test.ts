@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { endTyping, withFreeHands } from "../../../lib/screen/free-hands";
@@ -11,10 +11,22 @@ import * as confirmation from "./confirm";
 import * as danger from "./danger";
 import * as prompts from "./prompt";
 
+/** Those that have no answer yet. */
+const asked = new Set<Promise<unknown>>();
+
 /** As every screen's host has them. */
-const askConfirm = withFreeHands(confirmation.askConfirm);
-const askDangerAction = withFreeHands(danger.askDangerAction);
-const askPrompt = withFreeHands(prompts.askPrompt);
+function asInHost<About extends unknown[], Answer>(ask: (...about: About) => Promise<Answer>) {
+  const inTurn = withFreeHands(ask);
+  return (...about: About) => {
+    const answer = inTurn(...about);
+    asked.add(answer);
+    void answer.finally(() => asked.delete(answer));
+    return answer;
+  };
+}
+const askConfirm = asInHost(confirmation.askConfirm);
+const askDangerAction = asInHost(danger.askDangerAction);
+const askPrompt = asInHost(prompts.askPrompt);
 
 vi.mock("../../toast/toast", () => ({ showToast: vi.fn() }));
 const told = () => vi.mocked(showToast).mock.calls;
@@ -53,6 +65,13 @@ beforeEach(() => {
   dispatchEvent(new PointerEvent("pointerup"));
   endTyping();
 });
+// A test that has failed leaves its question, and behind it those that wait for their turn.
+afterEach(async () => {
+  while (asked.size) {
+    document.querySelector<HTMLDialogElement>("dialog[open]")?.close();
+    await sleep(50);
+  }
+});
 
 test.each([
   ["a confirmation", () => askConfirm("Одобрить все?"), false],
@@ -69,11 +88,18 @@ test.each([
   expect([document.querySelector("dialog[open]"), await answer]).toEqual([null, cancelled]);
 });
 
+/** At a place, whatever lies there by then: the first tap closes the question. */
+async function tapTwice(control: Element): Promise<void> {
+  const { x, y, width, height } = control.getBoundingClientRect();
+  const position = { x: x + width / 2, y: y + height / 2 };
+  for (const _tap of [1, 2]) await userEvent.click(document.documentElement, { position, force: true });
+}
+
 const titleOnTop = () => document.querySelector("dialog[open] :is(h2, .title)")?.textContent?.trim();
 
 test.each([
   ["a double click", () => userEvent.dblClick(find("#confirmOkBtn"))],
-  ["two taps", () => Promise.all([1, 2].map(() => userEvent.click(find("#confirmOkBtn"), { force: true })))],
+  ["two taps", () => tapTwice(find("#confirmOkBtn"))],
   ["two Enters", () => userEvent.keyboard("{Tab}{Enter}{Enter}")],
 ])("questions that come by themselves wait in line, and %s on one answers no other", async (_what, press) => {
   const first = askConfirm("Одобрить все?");
@@ -167,16 +193,22 @@ describe("confirmation", () => {
   });
 
   test("Enter pays and deletes nothing; whoever means it goes on to the other button", async () => {
+    /** A quicker one belongs to the press that has asked. */
+    async function readAndEnter(): Promise<void> {
+      await sleep(750);
+      await userEvent.keyboard("{Enter}");
+    }
+
     const payment = askConfirm("Отметить выплату 5 000 ₽?", { okLabel: "Выплатить" });
-    await userEvent.keyboard("{Enter}");
+    await readAndEnter();
     const deletion = askConfirm("Удалить чек?");
-    await userEvent.keyboard("{Enter}");
+    await readAndEnter();
     const escaped = askConfirm("Закрыть смену?");
     await userEvent.keyboard("{Escape}");
     const meant = askConfirm("Закрыть смену?");
     await userEvent.keyboard("{Tab}{Enter}");
     const news = askConfirm("Чек не сохранён", { notice: true, okLabel: "Понятно" });
-    await userEvent.keyboard("{Enter}");
+    await readAndEnter();
     expect(await Promise.all([payment, deletion, escaped, meant, news])).toEqual([false, false, false, true, true]);
   });
 

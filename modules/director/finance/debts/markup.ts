@@ -91,7 +91,7 @@ function operationHtml(operation: DebtOperation, title: string, { cityTitles, is
   const { id, date, amount, comment, author } = operation;
   const hint = [author && `автор ${author}`, exactTsRu(parseTimestamp(operation.createdAt))];
   const description = [title, ddbtDateShort(date), signedRoubles(amount), comment].filter(Boolean).join(" · ");
-  return html`<li class="ddbt-row ${amount < 0 ? "is-payoff" : "is-debt"}" data-key="${id}" title="${hint.filter(Boolean).join(" · ")}">
+  return html`<li class="ddbt-row ${amount < 0 ? "is-payoff" : "is-debt"}" data-record data-key="${id}" title="${hint.filter(Boolean).join(" · ")}">
     <time class="note">${ddbtDateShort(date)}</time>${ddbtSigned(amount)}
     <span class="${classes("dirb-record-comment", !comment && "is-empty")}">${commentHtml(operation, cityTitles)}</span>
     ${!isReadOnly && rowButtonHtml("Удалить операцию", "trash-2", { "data-ddbt-del": id, "data-requires-write": true, "data-ddbt-label": description })}

@@ -19,7 +19,7 @@ function expenseHtml(item: DirectorExpenseItem, { isReadOnly, hasUnsent }: Expen
   const mayChange = !reversed && !isReadOnly;
   const receiptsMarks = { "data-dir-expense-receipt": id, "data-unsent": hasUnsent(id) };
   const className = classes("dirb-record is-dated", amount < 0 && "is-refund", reversed && "is-reversed");
-  return html`<li class="${className}" data-key="${id}" data-dir-expense-id="${id}">
+  return html`<li class="${className}" data-record data-key="${id}" data-dir-expense-id="${id}">
     <time class="note">${formatDayShort(item.date)}</time>
     <div class="dirb-record-text toolbar">
       ${amount < 0 && chipHtml("Возврат в кассу", "good")}<span class="dirb-record-comment">${comment ? typed(comment) : "—"}</span>

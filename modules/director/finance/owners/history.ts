@@ -84,7 +84,7 @@ function recordHtml(record: SettlementPaymentRecord, { month, isReadOnly }: Hist
   const { id, voided, receipt, comment, cancellable, cancellationBlockedReason: blocked } = record;
   const mayChange = !voided && !isReadOnly;
   const amount = roubles(paymentAmount(record));
-  return html`<li class="${classes("dirb-record", record.edited && "is-edited", voided && "is-voided")}" data-key="${id}" data-dir-payment-id="${id}">
+  return html`<li class="${classes("dirb-record", record.edited && "is-edited", voided && "is-voided")}" data-record data-key="${id}" data-dir-payment-id="${id}">
     <div class="dirb-record-text">
       <p class="${classes("dirb-record-comment", !comment && "is-empty")}">${comment ? typed(comment) : "Без комментария"}</p>
       ${deedHtml("Провёл", record.by, record.at)}

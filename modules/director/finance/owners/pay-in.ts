@@ -7,6 +7,7 @@ import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import { createBookWrite, KNOWN } from "../book-write";
 import type { Finance } from "../context";
+import { beyondBalanceText } from "../figures";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
 import type { Drafts, PayInDraft } from "./drafts";
 
@@ -110,10 +111,15 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
       // After a lost answer the month may hold this payment already, and its total must not count it twice.
       const earlier = await book.shownBefore(payIn);
       const summary = director.summary();
-      const { expectedPaid = summary?.settlement[partner]?.paid } = earlier ?? {};
-      const total = asNumber(expectedPaid) + paid;
-      const question = `Доплатить ${roubles(paid)} для «${label}»? Всего отдано за месяц станет ${roubles(total)}.`;
-      if (!(await host.confirm(question))) return true;
+      const { available = 0, paid: paidBefore } = summary?.settlement[partner] ?? {};
+      const expectedPaid = asNumber(earlier?.expectedPaid ?? paidBefore);
+      const total = expectedPaid + paid;
+      const question = [
+        `Доплатить ${roubles(paid)} для «${label}»?`,
+        beyondBalanceText(paid, available - expectedPaid),
+        `Всего отдано за месяц станет ${roubles(total)}.`,
+      ];
+      if (!(await host.confirm(question.filter(Boolean).join(" ")))) return true;
       repaint();
       // The total in the question was true of that summary only.
       if (isSameMonth() && director.summary() === summary && !finance.isReadOnly())

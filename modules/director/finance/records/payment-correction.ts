@@ -8,6 +8,7 @@ import { createFormDialog } from "../../../../lib/screen/form-dialog";
 import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
+import { beyondBalanceText } from "../figures";
 import { lanesOf, paymentAmount } from "../owners/history";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
 import { NOT_EDITABLE, RECORD_STALE, UNCHANGED } from "./words";
@@ -18,7 +19,7 @@ interface Subject {
 }
 
 export function createPaymentCorrection(finance: Finance) {
-  const { host, reads } = finance;
+  const { host, reads, director } = finance;
   const elements = findElements({
     dirbSettleEditDialog: "dialog",
     dirbSettleEditTitle: "element",
@@ -29,13 +30,14 @@ export function createPaymentCorrection(finance: Finance) {
     dirbSettleEditSubmit: "button",
   });
   const correct = createCommand(host, { failure: "Ошибка", keyField: false });
+  const ownerOf = (record: SettlementPaymentRecord) =>
+    lanesOf(reads.dirPartners(), [record]).find(({ records }) => records.length)?.label;
   const isLocked = (id: string) => finance.isReadOnly(finance.history()) || finance.payment(id)?.voided;
 
   const dialog = createFormDialog<Subject, { amount: number; comment: string }>(host, elements.dirbSettleEditDialog, {
     fill({ record }) {
       const isTotal = record.mode !== "add";
-      const label = lanesOf(reads.dirPartners(), [record]).find(({ records }) => records.length)?.label;
-      paintText(elements.dirbSettleEditTitle, `Исправить выплату «${label}»`);
+      paintText(elements.dirbSettleEditTitle, `Исправить выплату «${ownerOf(record)}»`);
       paintText(
         elements.dirbSettleEditLabel,
         isTotal ? "Новый итог «Отдал» этой записи, ₽" : "Новая сумма этой доплаты, ₽",
@@ -60,6 +62,10 @@ export function createPaymentCorrection(finance: Finance) {
       const { id, comment } = record;
       const body = { id, ...values, before: { amount: paymentAmount(record), comment } };
       if (finance.payment(String(id))?.voided) throw new Error(NOT_EDITABLE);
+      const { balance = 0 } = director.summary()?.settlement[record.partner] ?? {};
+      const beyond = isSameMonth() && beyondBalanceText(values.amount - paymentAmount(record), balance);
+      const question = `Исправить выплату «${ownerOf(record)}» на ${roubles(values.amount)}? ${beyond}`;
+      if (beyond && !(await host.confirm(question))) return undefined;
       if (isSameMonth() && !finance.isReadOnly(finance.history()))
         return correct.send({ path: "/api/dir-settlement/edit", body });
       dialog.close();

@@ -31,7 +31,7 @@ function photoHtml({ list, kept, isReadOnly }: Gallery, { id, name, mime, by, ca
   const mayDelete = list.month === list.currentMonth && canDelete && !isReadOnly;
   const tool = (label: string, iconName: string, marks: Record<string, string>) =>
     iconButtonHtml({ label, icon: iconName, kind: "quiet", isSmall: true, marks });
-  return html`<figure data-key="${id}">
+  return html`<figure data-record data-key="${id}">
     ${
       mime.startsWith("image/")
         ? html`<button type="button" class="inv-photo" aria-label="${name}" data-invap-view="${url}"><img src="${url}" alt="${name}" loading="lazy">${icon("image")}</button>`

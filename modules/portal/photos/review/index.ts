@@ -4,7 +4,7 @@ import type { Host } from "../../../../contracts/host";
 import { warnOnFailure } from "../../../../lib/async";
 import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
-import { watchMoves } from "../../../../lib/dom/not-taken";
+import { noteMoved } from "../../../../lib/dom/not-taken";
 import { patch } from "../../../../lib/dom/patch";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createModal } from "../../../../lib/screen/modal";
@@ -38,7 +38,6 @@ export function createReview(host: Host) {
     failure: REVIEW_FAILURE,
   });
   const media = createReviewMedia(host, draw);
-  const noteOtherPhoto = watchMoves(dialog, host.signal);
   const answer = createAnswer(host, part("note"), shown, read.reload);
   const modal = createModal(host, dialog, {
     closed() {
@@ -70,7 +69,7 @@ export function createReview(host: Host) {
     const now = shown();
     const index = shownIndex();
     const { failure, savedAt } = read.status;
-    if (now && photoId !== now.photo.id) noteOtherPhoto();
+    if (now && photoId !== now.photo.id) noteMoved(dialog);
     photoId = now?.photo.id ?? "";
     patch(part("stage"), now ? stageHtml(now.photo, media.sourceOf(now.photo)) : emptyStageHtml());
     patch(part("header"), read.data ? headerHtml(read.data, index, Boolean(failure || savedAt)) : html``);

@@ -33,7 +33,7 @@ export function thumbHtml(photo: GalleryReviewPhoto, index: number, isShown: boo
     "url" in source
       ? html`<img src="${source.url}" alt="${filename || "Фото"}" loading="lazy">`
       : html`<span class="pgr-absent" role="img" aria-label="${source.missing}">${icon("image-off")}</span>`;
-  return html`<button class="${classes("pgr-thumb", isShown && "is-active")}" type="button" data-key="${id}" data-pgr-thumb="${index}" aria-pressed="${String(isShown)}">
+  return html`<button class="${classes("pgr-thumb", isShown && "is-active")}" type="button" data-record data-key="${id}" data-pgr-thumb="${index}" aria-pressed="${String(isShown)}">
     ${picture}${selected && icon("check", "pgr-tick")}
     ${rating > 0 && html`<span class="pgr-stars is-lit">${"★".repeat(rating)}</span>`}
     ${status && html`<small>${photoStatus(status)[0]}</small>`}
