@@ -159,6 +159,7 @@ test("a write-off that waits behind a refused change is not thrown away by the n
   ];
   await expect.poll(queued).toEqual(both);
   await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
   press(id, "qty-inc");
   await expect.poll(() => toasts.join()).toContain("убери отклонённое предложение");
   expect(await queued()).toEqual(both);
