@@ -178,6 +178,7 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
   const cookies = new Map<string, string>();
   for (const login of logins) cookies.set(login, await signIn(server, login));
   const cookieOf = (login: string) => cookies.get(login) ?? "";
+  let confirmed = 0;
   async function writeAll(kind: Kind, sums: number[]): Promise<void> {
     for (const sum of sums) {
       const key = `${kind.path.replace(/\W/g, "")}-${sum}`;
@@ -188,6 +189,7 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
         if (answer && answer.status !== 200) throw new Error(`${kind.path}: ${answer.text}`);
         if (!answer) await setTimeout(50);
       }
+      confirmed += 1;
     }
   }
 
@@ -195,7 +197,9 @@ test("killed at any moment, it has each confirmed write once, and each city's mo
   const sums = Array.from({ length: 20 }, (_, place) => 5001 + place);
   const writing = Promise.all(KINDS.map((kind) => writeAll(kind, sums))).then(() => true);
   for (let isDone = false; !isDone || kills < 10; kills++) {
-    isDone = (await Promise.race([writing, setTimeout(Math.random() * (500 + kills * 200))])) === true;
+    // Not after some time: a slow machine would have to start it many more times.
+    const last = confirmed + Math.random() * 40;
+    while (!isDone && confirmed < last) isDone = (await Promise.race([writing, setTimeout(5)])) === true;
     await server.kill();
     server = await run();
   }
