@@ -22,7 +22,7 @@ import { createBookingDialog } from "./create-dialog";
 import { createEditDialog } from "./edit-dialog";
 import type { ListView } from "./pieces";
 import { INTERVIEW_BLOCKS } from "./rail";
-import { ivbCountdown, SCOPES, type Scope, scopeOfDate, setsOf, upcomingOf } from "./sets";
+import { SCOPES, type Scope, scopeOfDate, setsOf, upcomingOf } from "./sets";
 import { classicTilesHtml, IVB_STRIP_BLOCKS, type StripData } from "./tiles";
 import "../../../lib/screen/look/editor.css";
 import "./interviews.css";
@@ -94,15 +94,14 @@ export function createInterviews(hiring: Hiring) {
       matchesSearch(view.query, [name, phone, cityName]),
     );
     const visible = found.filter(sources.matches);
-    // One without a time may still come.
-    const next = isBoard && upcomingOf(sets.all, view.today).find((each) => !(ivbCountdown(each, zone) < 0));
+    // One that has begun stays until its outcome is marked: «Пришёл» is then pressed for whoever has come.
+    const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
     paintFrame(isBoard);
     patch(elements.interviewSources, sources.html(hiring.interviews.data && found));
     patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
     patch(elements.ivbHero, next ? ivbHeroHtml(next, view, zone) : html``);
-    const nextId = next ? next.id : undefined;
-    if (shownNext && nextId !== shownNext) noteMoved(elements.ivbHero);
-    shownNext = nextId;
+    if (shownNext && next?.id !== shownNext) noteMoved(elements.ivbHero);
+    shownNext = next?.id;
     patchList(elements.ivbList, isBoard ? boardItems(visible, view, unfolded) : []);
     patchList(elements.interviewList, isBoard ? [] : classicItems(visible, view));
     // One ink button to a view: a meeting that waits for its confirmation comes first.

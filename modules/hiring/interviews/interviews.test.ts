@@ -170,11 +170,11 @@ test("a press on the next meeting decides about no other that has just taken its
   await expect.poll(() => later.status, LONG).toBe("confirmed");
 });
 
-test("the next meeting is one that is still to come", async () => {
+test("a meeting that has begun stays the next one until its outcome is marked", async () => {
   const { city, stored, reload } = await openBoard(DIRECT);
   interviewsOf(city).push({ ...structuredClone(stored), id: "begun", time: "18:30" });
   await reload();
-  expect(textOf("#ivbHero .iv-hero-when")).toContain("19:30");
+  expect(textOf("#ivbHero")).toMatch(/сегодня · 18:30.*Пришёл/);
 });
 
 test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the board", async (place) => {
