@@ -77,7 +77,7 @@ export function createWorkday(region: Region): Part {
   root.addEventListener(
     "toggle",
     ({ target }) => {
-      if (target instanceof Element && target.matches(".region-day-fold")) region.repaint();
+      if (target instanceof Element && target.matches(".region-day-fold:not([open])")) region.repaint();
     },
     { signal: host.signal, capture: true },
   );
