@@ -7,6 +7,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { noteMoved } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
+import { showAsIs } from "../../../lib/dom/still-rows";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -223,7 +224,8 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     const before = follows ? undefined : measure();
     const last = place.lastElementChild;
     const top = last?.getBoundingClientRect().top;
-    patchList(place, itemsNow());
+    // Held under a hand, older messages that it has asked for would wait, and so would news above one's own that still waits.
+    showAsIs(() => patchList(place, itemsNow()));
     showsEnd = open()?.hasNewer !== true;
     if (follows && showsEnd) {
       stickToEnd();

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { ChatMessage, ChatMessageReply, ChatSentReply } from "../../../contracts/chat";
 import { sleep } from "../../../lib/async";
 import { MEANT_MS } from "../../../lib/dom/not-taken";
@@ -142,6 +143,24 @@ test("a vote that was aimed before a message moved the poll goes to no other ans
   expect(await votes()).toBe(0);
   press();
   await vi.waitFor(async () => expect(await votes()).toBe(1));
+});
+
+test("under a mouse come older messages that were asked for, and a colleague's above one's own that still waits", async () => {
+  const { server, chat } = await openTeamRoom();
+  const held = () => chat.feeds.of(TEAM)?.messages ?? [];
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(40));
+  await userEvent.hover(feed());
+  feed().scrollTop = 0;
+  await vi.waitFor(() => expect(held().length).toBeGreaterThan(90));
+  expect(entries()).toHaveLength(held().length);
+
+  const sending = server.switches.hold({ method: "POST", path: `${TEAM_API}/messages`, times: 1 });
+  chat.queue.send({ roomId: TEAM, body: "Еду" });
+  await sending.hit;
+  await userEvent.hover(entries().at(-1) ?? feed());
+  await say(server, "Где ты?");
+  await vi.waitFor(() => expect(held().at(-1)?.body).toBe("Где ты?"));
+  expect(entries().at(-1)?.textContent).toContain("Где ты?");
 });
 
 test("a page that was given up on leaving does not keep the next stay from reading on", async () => {

@@ -2,6 +2,7 @@ import type { ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { type ListItem, patchList } from "../../../lib/dom/patch";
+import { showAsIs } from "../../../lib/dom/still-rows";
 import { bindActions } from "../../../lib/screen/actions";
 import { pluralize } from "../../../lib/text";
 import type { DetailsPage } from "../details/panel";
@@ -116,7 +117,9 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     const hasWritten = waiting > waitingBefore;
     waitingBefore = waiting;
     if (hasWritten) follows = true;
-    patchList(list, itemsOf(thread));
+    const items = itemsOf(thread);
+    // As in the feed.
+    showAsIs(() => patchList(list, items));
     composer.paint();
     showTarget();
     if (follows) list.scrollTop = list.scrollHeight;

@@ -1,7 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { showAsIs } from "../../../lib/dom/still-rows";
 import { stickerFromBody, stickerText } from "../../../lib/domain/chat-stickers";
 import { bindActions } from "../../../lib/screen/actions";
 import { stickerHtml } from "../stickers/drawings";
@@ -40,24 +39,18 @@ export function waitingHtml(entry: QueuedMessage): Html {
 }
 
 /** The controls of waiting messages, wherever in the chat they are shown. */
-export function bindWaiting({ chat, root, signal, repaint }: ChatView): void {
+export function bindWaiting({ chat, root, signal }: ChatView): void {
   function resend(storageKey: string): void {
     const { awaits } = chat.queue.find(storageKey) ?? {};
     if (awaits?.length) chat.uploads.resume(awaits);
     else chat.queue.retry(storageKey);
   }
 
-  /** It leaves the conversation at once, also from under the finger that has pressed: greyed, it would seem to go all the same. */
-  async function takeBack(storageKey: string): Promise<void> {
-    await chat.recovery.takeBack(storageKey);
-    if (!signal.aborted) showAsIs(repaint);
-  }
-
   bindActions(
     chat.host,
     root,
     {
-      click: { "chat-resend": resend, "chat-take-back": takeBack },
+      click: { "chat-resend": resend, "chat-take-back": chat.recovery.takeBack },
     },
     signal,
   );
