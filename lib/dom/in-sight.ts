@@ -3,6 +3,9 @@
  * thousand elements, and a search of the whole document goes through them all, at every change of the route.
  */
 
+/** Left screens, folded parts and closed dialogs stay in the page. */
+export const OUT_OF_SIGHT = "[hidden], dialog:not([open])";
+
 let found: Element | null = null;
 
 function screens(): Element | null {
@@ -21,7 +24,7 @@ function partsAroundScreens(): Element[] {
 /** What is hidden or closed as a whole is left out. */
 export function partsInSight(): Element[] {
   const place = screens() ?? document.body;
-  return [...place.children, ...partsAroundScreens()].filter((part) => !part.matches("[hidden], dialog:not([open])"));
+  return [...place.children, ...partsAroundScreens()].filter((part) => !part.matches(OUT_OF_SIGHT));
 }
 
 function findIn<Found extends Element>(parts: readonly Element[], selector: string): Found[] {

@@ -269,3 +269,16 @@ test("a record that was scrolled away from under the hand moves nothing on scree
   showCards(QUESTION);
   expect(scrollY).toBe(0);
 });
+
+test("on the next screen nothing moves for the record that has led there", async () => {
+  const cards = (question: Html | false) =>
+    html`${question}${[..."ab"].map((row) => html`<li data-record data-key="${row}"><button>${row}</button></li>`)}`;
+  document.body.innerHTML = `${CARDS}<main></main><section><li data-record data-key="city"><button>Город</button></li></section>
+    <div style="height: 3000px"></div>`;
+  const [next, left] = [document.querySelector("main"), document.querySelector("section")];
+  patch(next, cards(false));
+  await userEvent.click(left?.querySelector("button") ?? host);
+  left?.toggleAttribute("hidden", true);
+  patch(next, cards(QUESTION));
+  expect(scrollY).toBe(0);
+});

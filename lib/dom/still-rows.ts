@@ -13,7 +13,7 @@
  * it meets does nothing.
  */
 import { hand } from "./hands";
-import { findInSight } from "./in-sight";
+import { findInSight, OUT_OF_SIGHT } from "./in-sight";
 import { endTellingOfNew, tellOfNew } from "./new-rows";
 import { MEANT_MS, refusePress, wasTooSoon } from "./not-taken";
 import { PAINTED } from "./paint";
@@ -52,8 +52,11 @@ export function noteOwnRecords(reply: string): void {
 export const isOwn = (key: string) => key.split(/[^\w-]/).some((part) => part !== "" && own.includes(part));
 const since = (moment: number) => performance.now() - moment;
 
-/** The innermost element that the hand has come to, as far as it is still in the page. */
-const underHand = () => hand.place.find((place): place is Element => place instanceof Element && place.isConnected);
+/** The innermost element that the hand has come to, as far as it is still in sight. */
+const underHand = () =>
+  hand.place.find(
+    (place): place is Element => place instanceof Element && place.isConnected && !place.closest(OUT_OF_SIGHT),
+  );
 
 export function isUnderHand(host: Element): boolean {
   return host.contains(underHand() ?? null);

@@ -2,7 +2,7 @@
  * Three changes of one shift wait in the outbox, and the server refuses the first. The others cannot go out before it, and
  * removing it removes them too. This removes the refused one and queues the others anew.
  *
- *   await giveWay(write.entry, { repeat: (entry) => command.send(writeAgain(entry)) });
+ *   await giveWay(write.entry);
  */
 import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { operationDomain } from "../domain/offline-catalogue";
@@ -61,15 +61,22 @@ export function writeAgain({ path, body, meta }: OutboxEntry): Write {
 interface Successors {
   /** Called before anything is removed, to keep what was typed elsewhere. */
   keep?(chain: readonly [OutboxEntry, ...OutboxEntry[]]): unknown;
-  /** Called for each write that was removed with the refused one. */
-  repeat(entry: OutboxEntry): unknown;
+  /** Called for each write that was removed with the refused one, where it is not simply to go out. */
+  repeat?(entry: OutboxEntry): unknown;
+}
+
+async function queueAgain(entry: OutboxEntry): Promise<void> {
+  const { path, method, body, key, offline } = writeAgain(entry);
+  const init = { method, body: { ...body, clientKey: key } };
+  if (offline) await globalThis.TarkelOfflineOperations?.request(path, init, offline);
 }
 
 /** False if the command is not refused any more: the person has sent it again, or another tab has removed it. */
-export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<boolean> {
+export async function giveWay(refused: OutboxEntry, { keep, repeat = queueAgain }: Successors = {}): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
   const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);
-  const behind = ((await outbox?.queuedEntries()) ?? []).filter(
+  const entries = (await outbox?.queuedEntries()) ?? [];
+  const behind = (outbox?.chainedTo(refused, entries) ?? []).filter(
     (entry) =>
       entry.status === "pending" &&
       entry.body.entityKey === refused.body.entityKey &&

@@ -262,3 +262,17 @@ test("what only the run or only the queue says of a city is known of both, and o
     vk: { peerId: "1, 2", teamActualReady: true },
   });
 });
+
+test("a share that was typed while the server refuses another one is saved", async () => {
+  const { server, stored } = await openCities();
+  const slow = server.switches.hold({ method: "PATCH", path: "/api/cities/1", nth: 1 });
+  await userEvent.fill(row(1, ".city-admin-input"), "99");
+  row(1, ".city-admin-input").blur();
+  await slow.hit;
+  await userEvent.fill(row(1, ".city-regional-input"), "7");
+  row(1, ".city-regional-input").blur();
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(2);
+  slow.off();
+  await expect.poll(async () => (await stored(1)).regional_pct, { timeout: 10_000 }).toBe(0.07);
+  await expect.poll(() => row(1, ".city-regional-input").value).toBe("7");
+});

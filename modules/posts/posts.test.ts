@@ -304,3 +304,22 @@ test("of two posts that are opened in a row the later press counts, however late
   await reload();
   expect(find<HTMLInputElement>("#postTitle").value).toBe("Новый");
 });
+
+test("what was typed behind a press that the server refuses stands on the board as not saved", async () => {
+  const { server, write } = setUp();
+  const { id } = await write("manager", { title: "Пирс", submit: false });
+  await mountScreen("posts", "manager", { server });
+  const dialog = find<HTMLDialogElement>("#postDialog");
+  const press = (button: string) => titled("Пирс")?.querySelector<HTMLElement>(button)?.click();
+  const submitting = server.switches.hold({ method: "POST", path: /submit$/ });
+  press("[data-post-submit]");
+  await submitting.hit;
+  press("[data-post-edit]");
+  await expect.poll(() => dialog.open, { timeout: 15_000 }).toBe(true);
+  await userEvent.fill(find("#postTitle"), "Новый пирс");
+  find("#postSaveDraft").click();
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(2);
+  await server.api("owner").post("/api/posts", { id, title: "Причал", city: CITY });
+  submitting.off();
+  await expect.poll(() => titled("Новый пирс")?.textContent, { timeout: 10_000 }).toContain("Не сохранён");
+});

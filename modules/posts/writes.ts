@@ -5,6 +5,7 @@ import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { giveWay } from "../../lib/screen/give-way";
 import { type Outcome, report } from "../../lib/screen/outcome";
 import { refusalInShort } from "../../lib/screen/theirs";
 
@@ -50,7 +51,6 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
    * reading of the outbox: what has just been saved would else be offered to be opened and saved again.
    */
   async function release({ key, entry }: UnsavedPost): Promise<boolean | undefined> {
-    released.add(key);
     const isGone = await globalThis.TarkelPWA?.discardRejected(entry);
     if (isGone) {
       unsaved = unsaved.filter((write) => write.key !== key);
@@ -66,7 +66,8 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
       if (write.isNews) host.toast(holdsText(write) ? refusalInShort(write) : write.message, "error");
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
-        warnOnFailure("[posts] a refused command was not removed", () => release(write));
+        released.add(write.key);
+        warnOnFailure("[posts] a refused command was not removed", () => giveWay(write.entry));
       }
     }
     unsaved = refused.filter(holdsText);
