@@ -21,6 +21,8 @@ interface Hand {
   isOnKeys: boolean;
   /** The finger or a button of the mouse is down. */
   isPressing: boolean;
+  /** It was a finger that came down last, and no mouse. */
+  isFinger: boolean;
   /** By finger. */
   isScrolling: boolean;
 }
@@ -31,6 +33,7 @@ const now: Hand = {
   place: [],
   isOnKeys: false,
   isPressing: false,
+  isFinger: false,
   isScrolling: false,
 };
 export const hand: Readonly<Hand> = now;
@@ -41,7 +44,7 @@ function notePointer(event: Event): void {
   const comesDown = type === "pointerdown";
   now.isPressing = buttons > 0;
   if (comesDown) [now.pressedAt, isDown] = [timeStamp, true];
-  if (comesDown) now.isScrolling = false;
+  if (comesDown) [now.isFinger, now.isScrolling] = [pointerType === "touch", false];
   if (!comesDown && !movementX && !movementY) return;
   now.movedAt = performance.now();
   now.isOnKeys = false;
@@ -74,14 +77,17 @@ addEventListener(
 type Judge = (event: Event) => boolean;
 
 const JUDGED = ["keydown", "mousedown", "click", "drop", "input", "change"] as const;
-const judges = new Map<string, Judge[]>(JUDGED.map((type) => [type, []]));
+const judges = new Map<string, Set<Judge>>(JUDGED.map((type) => [type, new Set()]));
 
-export function refuse(types: readonly (typeof JUDGED)[number][], judge: Judge): void {
-  for (const type of types) judges.get(type)?.push(judge);
+export function refuse(types: readonly (typeof JUDGED)[number][], judge: Judge, signal?: AbortSignal): void {
+  for (const type of types) {
+    judges.get(type)?.add(judge);
+    signal?.addEventListener("abort", () => judges.get(type)?.delete(judge));
+  }
 }
 
 function judgeEvent(event: Event): void {
-  if (!judges.get(event.type)?.some((isRefused) => isRefused(event))) return;
+  if (![...(judges.get(event.type) ?? [])].some((isRefused) => isRefused(event))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }

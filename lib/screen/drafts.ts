@@ -33,8 +33,8 @@ interface TypedField {
   value: string;
   /** What was stored when the typing began. */
   before: string | undefined;
-  /** What was stored when the person last saw it: then, or at a conflict. */
-  seen: string | undefined;
+  /** The record as the person last saw it: then, or at a conflict. */
+  seen: Texts;
 }
 
 interface Form {
@@ -67,10 +67,10 @@ export function createDrafts() {
     for (const [name, field] of typed) {
       const now = values[name];
       const asStored = sent?.asStored[name];
-      if (!sent || now === undefined || now === field.seen) continue;
+      if (!sent || now === undefined || now === field.seen[name]) continue;
       if (asStored === undefined || !isStoredAs(asStored, now)) continue;
       if (field.value === sent.texts[name]) typed.delete(name);
-      else Object.assign(field, { before: now, seen: now });
+      else Object.assign(field, { before: now, seen: values });
     }
   }
 
@@ -80,7 +80,7 @@ export function createDrafts() {
     if (known) meetOwnSave(known, stored.values);
     // A colleague may have typed the very same.
     for (const [name, { value }] of typed) if (value === stored.values[name]) typed.delete(name);
-    const isOvertaken = [...typed].some(([name, { seen }]) => seen !== stored.values[name]);
+    const isOvertaken = [...typed].some(([name, { seen }]) => seen[name] !== stored.values[name]);
     const revision = known && isOvertaken ? known.revision : stored.revision;
     const form = { stored, typed, revision, sent: known?.sent };
     forms.set(key, form);
@@ -92,7 +92,13 @@ export function createDrafts() {
     if (!form) return;
     const stored = form.stored.values[name];
     if (value === stored) form.typed.delete(name);
-    else form.typed.set(name, { before: stored, seen: stored, ...form.typed.get(name), value });
+    else form.typed.set(name, { before: stored, seen: form.stored.values, ...form.typed.get(name), value });
+  }
+
+  /** The person has been shown what is stored by now: the next save may replace it. */
+  function showStored(form: Form): void {
+    for (const field of form.typed.values()) field.seen = form.stored.values;
+    form.revision = form.stored.revision;
   }
 
   return {
@@ -103,6 +109,13 @@ export function createDrafts() {
       return form && show(form);
     },
     type,
+    /** The record as the person last saw it when they began to type into that field, or at a conflict. */
+    seen: (key: string, name: string): Texts | undefined => forms.get(key)?.typed.get(name)?.seen,
+    /** A question has named what is stored by now. */
+    noteShown(key: string): void {
+      const form = forms.get(key);
+      if (form) showStored(form);
+    },
     /**
      * `values` are those that were `read` for this save: the person may have typed on since. `asStored` has them as the server
      * will write them.
@@ -118,10 +131,8 @@ export function createDrafts() {
       for (const [name, field] of form.typed) {
         // What was typed after it was sent stays.
         if (outcome === "accepted" && field.value === form.sent.texts[name]) form.typed.delete(name);
-        // The person has been shown what a colleague stored: the next save may replace it.
-        if (outcome === "conflict") field.seen = form.stored.values[name];
       }
-      if (outcome === "conflict") form.revision = form.stored.revision;
+      if (outcome === "conflict") showStored(form);
       // After an accepted save, `meetOwnSave` still needs it: the next read may be an older one.
       if (outcome !== "accepted") form.sent = undefined;
     },

@@ -44,14 +44,3 @@ export function namedAddedChecks(rows: readonly WorkdayRow[]): string[] {
     return added ? `${row.employee}, ${globals.formatMoney(added.amount)}` : [];
   });
 }
-
-interface Tally {
-  takings: number;
-  checks: number;
-}
-
-/** Whether only checks lie between two reads of a shift, and nobody's correction. Typed takings may have held them already. */
-export function isMovedByChecks(before: Tally, now: Tally): boolean {
-  const [takings, checks] = [now.takings - before.takings, now.checks - before.checks];
-  return takings >= Math.min(0, checks) && takings <= Math.max(0, checks);
-}

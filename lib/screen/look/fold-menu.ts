@@ -1,10 +1,12 @@
-import { closest, onAttention, stepThroughMenu } from "../../dom/dom";
+import { closest, isRendered, onAttention, stepThroughMenu } from "../../dom/dom";
+import { hand, refuse } from "../../dom/hands";
 
 const OPEN_MENUS = "details[open] > .menu";
 
 /**
  * A menu that unfolds under its button closes on a choice, on a click elsewhere and on Escape, which leads back to the
- * button; the arrows go round its entries. One call serves every such menu that is ever painted inside the root.
+ * button; the arrows go round its entries. A finger's tap elsewhere does nothing else: who puts a menu away by it has not aimed at
+ * the decision beneath. One call serves every such menu that is ever painted inside the root.
  *
  *   <details name="card-menu"><summary class="btn btn-icon">…</summary><div class="menu"><button class="menu-item">…
  */
@@ -17,6 +19,13 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   function closeOthers(event: Event): void {
     const kept = closest(event, event.type === "click" ? "summary" : "summary, .menu")?.parentElement;
     for (const menu of openMenus()) if (menu !== kept) menu.open = false;
+  }
+
+  function onlyCloses(event: Event): boolean {
+    const menus = hand.isFinger ? openMenus().filter(isRendered) : [];
+    if (!menus.length || menus.some((menu) => event.composedPath().includes(menu))) return false;
+    if (event.type === "click") for (const menu of menus) menu.open = false;
+    return true;
   }
 
   /** Before the entry acts: a dialog that it opens gives the focus back to where it was, and the entry is gone by then. */
@@ -39,6 +48,7 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
     } else stepThroughMenu(menu.querySelector(":scope > .menu") ?? menu, event);
   }
 
+  refuse(["mousedown", "click"], onlyCloses, signal);
   document.addEventListener("click", leadBack, { signal, capture: true });
   onAttention(closeOthers, { signal });
   document.addEventListener("keydown", steer, { signal, capture: true });

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import "../../../assets/tokens.css";
 import "../../../assets/base.css";
@@ -309,6 +309,31 @@ test("a menu under its button is gone round by arrows, and Escape closes it alon
   await userEvent.keyboard("{Enter}{ArrowUp}{Enter}");
   dialog.close();
   expect([menu?.open, focused()]).toEqual([false, "Ещё"]);
+});
+
+test.each([
+  ["touch", []],
+  ["mouse", ["Выплатить"]],
+])("a press beside an open menu closes it; by %s it does %j", async (pointerType, done) => {
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue(pointerType);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { root } = mount(
+    () => html`<details><summary>Ещё</summary><div class="menu"><button type="button">Удалить</button></div></details>
+      <button type="button" data-pay>Выплатить</button>`,
+  );
+  bindFoldMenus(root, signal);
+  const pressed: string[] = [];
+  root.addEventListener(
+    "click",
+    ({ target }) => target instanceof HTMLButtonElement && pressed.push(target.textContent),
+  );
+  const pay = root.querySelector("[data-pay]") ?? root;
+  await userEvent.click(root.querySelector("summary") ?? root);
+  expect(root.querySelector("details")?.open).toBe(true);
+  await userEvent.click(pay);
+  expect([root.querySelector("details")?.open, pressed]).toEqual([false, done]);
+  await userEvent.click(pay);
+  expect(pressed).toEqual([...done, "Выплатить"]);
 });
 
 test("arrows, Home and End choose a tab, pass over a hidden one and go round", async () => {

@@ -6,8 +6,10 @@ import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
 import type { Region } from "../context";
 import { money } from "../format";
+import { checksSinceTyped } from "../workday/checks-meanwhile";
 import { readShift, shiftTexts } from "../workday/shift-fields";
 import type { ListedShift } from "../workday/shift-list";
+import { readAmount } from "./amount";
 import { openedDay } from "./day";
 import { onSubmit } from "./form";
 import { type RegionWrite, UNCONFIRMED } from "./write";
@@ -31,6 +33,42 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     });
   }
 
+  /** What has come since the takings were typed, unless a colleague has changed something that is typed, too. */
+  function checksInQuestion(key: string) {
+    const [listed, form] = [shifts.find(key), drafts.read(key)];
+    const isAlone = form?.isOvertaken && Object.keys(form.theirs).join() === "revenue";
+    return listed && isAlone ? checksSinceTyped(region, listed) : undefined;
+  }
+
+  /** Whether the typed takings hold the checks that have come meanwhile. False when the person does not say. */
+  async function settleChecks(key: string): Promise<boolean> {
+    const [listed, checks] = [shifts.find(key), checksInQuestion(key)];
+    if (!listed || !checks) return true;
+    const { city, shift } = listed;
+    const typed = readAmount(drafts.read(key)?.values.revenue ?? "", "Сбор", { isOptional: true });
+    const amount = (value: number) => money(value, currencyOf(city));
+    const [came, together] = [amount(checks.amount), typed + checks.amount];
+    const question =
+      checks.count === 1
+        ? `Пришёл чек на ${came}. Он уже в твоих ${amount(typed)}?`
+        : `Пришли чеки на ${came}. Они уже в твоих ${amount(typed)}?`;
+    let isApart = false;
+    const isHeld = await host.confirm(`${question}\n${shift.employee_name || "Выход"}`, {
+      okLabel: `Да, сбор ${amount(typed)}`,
+      cancelLabel: `Нет, вместе ${amount(together)}`,
+      changesNothing: true,
+      declined() {
+        isApart = true;
+      },
+    });
+    if (!isHeld && !isApart) return false;
+    // With one more check it is another question.
+    if (shifts.find(key)?.shift.revision !== shift.revision) return settleChecks(key);
+    if (isApart) drafts.type(key, "revenue", String(together));
+    drafts.noteShown(key);
+    return true;
+  }
+
   /** With what a success is told by. */
   async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<[Outcome, string] | undefined> {
     const listed = shifts.find(key);
@@ -40,6 +78,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (staff.isMissing(city)) await staff.load(city);
     // The list may have come after the name was typed.
     people.follow(key);
+    if (!(await settleChecks(key))) return;
     const form = drafts.read(key);
     if (!form) return;
     const fields = readShift(form.values, shift, staff.of(city));
@@ -66,8 +105,9 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (hasAnother) shifts.tellOfAnother(key);
     const now = drafts.read(key);
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
-    const isHarmless = !hasAnother && now && now.revision !== form.revision && !now.isOvertaken;
-    if (outcome.kind === "conflict" && isHarmless && !repeated) return send(key, { decision });
+    const isHarmless = now && now.revision !== form.revision && !now.isOvertaken && !repeated;
+    if (outcome.kind === "conflict" && !hasAnother && (isHarmless || checksInQuestion(key)))
+      return send(key, { decision });
     drafts.settle(key, outcome.kind);
     const sum = money(Math.round(fields.revenue), currencyOf(city));
     return [outcome, withSum("Выход сохранён", fields.employee_name, sum)];

@@ -13,9 +13,10 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import { currencySign } from "../../../lib/screen/money-field";
 import { employeeOptionsHtml } from "../../../lib/screen/roster-options";
-import { theirsHtml } from "../../../lib/screen/theirs";
+import { type Change, theirsHtml } from "../../../lib/screen/theirs";
 import type { Region } from "../context";
 import { money, planTone, shiftProgress } from "../format";
+import { checksSinceTyped, checkTexts } from "./checks-meanwhile";
 import { type ShiftTexts, shiftTexts, WITHOUT_CARD } from "./shift-fields";
 import type { ListedShift } from "./shift-list";
 
@@ -61,11 +62,13 @@ interface FieldOptions {
   list?: string;
   /** Stands under the field, which is marked. */
   trouble?: Html | false;
+  /** Who has changed what is stored; a colleague unless said otherwise. */
+  change?: Change;
 }
 
 /** With what a colleague has stored meanwhile, so that neither of the two values is lost. */
 function fieldHtml(form: ShownForm, isLocked: boolean, name: keyof ShiftTexts, label: string, more: FieldOptions = {}) {
-  const { type, placeholder, isAmount, isRequired, options, isBusy, list, trouble } = more;
+  const { type, placeholder, isAmount, isRequired, options, isBusy, list, trouble, change } = more;
   const value = form.values[name] ?? "";
   const marks = marksHtml({ name, disabled: isLocked, "aria-busy": isBusy && "true" });
   const control = options
@@ -75,7 +78,7 @@ function fieldHtml(form: ShownForm, isLocked: boolean, name: keyof ShiftTexts, l
   const theirText = options?.find(([each]) => each === theirs)?.[1] ?? theirs;
   return html`<div class="field" data-key="${name}"><label class="field"><span class="field-label">${label}</span>${control}</label>${trouble}${
     theirs !== undefined &&
-    html`<p class="field-theirs">${theirsHtml(theirText && html`<span data-i18n-skip>${theirText}</span>`, {}, { "data-reg-take": name })}</p>`
+    html`<p class="field-theirs">${theirsHtml(theirText && html`<span data-i18n-skip>${theirText}</span>`, change, { "data-reg-take": name })}</p>`
   }</div>`;
 }
 
@@ -90,6 +93,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
   const field = (name: keyof ShiftTexts, label: string, more?: FieldOptions) =>
     fieldHtml(form, isLocked, name, label, more);
   const isUnsaved = shift._new || form.typed.length > 0;
+  const change = checksSinceTyped(region, listed) && { isUnseen: true };
   return html`<form class="region-shift-form"${rowName(shift.employee_name || "Новый выход")} data-draft="${key}" data-city="${city}" data-reg-shift-form data-requires-write="shown" novalidate>
     <div class="region-shift-fields">
       ${field("employee_name", "Сотрудник", { placeholder: "ФИО, @ник, телефон", isRequired: true, list: `staff-${key}`, trouble: region.people.namesNobody(key) && NOBODY_HTML })}
@@ -100,7 +104,7 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
       ${field("start_time", "Начало", { type: "time" })}
       ${field("end_time", "Конец", { type: "time" })}
       ${field("plan", `План, ${sign}`, { isAmount: true })}
-      ${field("revenue", `Сбор, ${sign}`, { isAmount: true, placeholder: "0" })}
+      ${field("revenue", `Сбор, ${sign}`, { isAmount: true, placeholder: "0", change })}
       ${field("bonus", `Бонус, ${sign}`, { isAmount: true, placeholder: "0" })}
       ${field("trainee_employee_id", "Стажёр", { options: traineeOptions(region, listed), isBusy: region.staff.isLoading(city) })}
       ${field("phone", "Телефон", { placeholder: "Телефон" })}
@@ -121,7 +125,8 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
 
 export function shiftEditorHtml(region: Region, listed: ListedShift, place: number, rights: DayRights): Html {
   const { key, shift, isGone } = listed;
-  const form = region.drafts.shown(key, { revision: shift._new ? "" : shift.revision, values: shiftTexts(shift) });
+  const values = { ...shiftTexts(shift), ...checkTexts(shift) };
+  const form = region.drafts.shown(key, { revision: shift._new ? "" : shift.revision, values });
   const isOpen = shift._new || region.openShifts.has(key);
   const { plan, revenue, percent } = shiftProgress(shift, rights.currencyCode);
   const toggle = { "data-reg-shift-toggle": !shift._new && key };

@@ -203,6 +203,30 @@ test("a colleague's takings are neither hidden nor overwritten unasked", async (
   expect(shift.row.querySelector(".field-theirs")).toBe(null);
 });
 
+test.each([
+  ["once the page shows it", true, "Ok", 1000],
+  ["before the page has heard of it", false, "Cancel", 1500],
+])("a check that comes while takings are typed is no colleague's change: the save asks, %s", async (...row) => {
+  const [, isHeard, answer, more] = row;
+  const { server, toasts, reload } = await openDay();
+  const { revenue } = await shiftOf(server, "Тимур Садыков");
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), String(revenue + 1000));
+  server.switches.deliverCheck({ employee: "Тимур Садыков", amount: 500 });
+  if (isHeard) {
+    await reload();
+    expect(shift.row.querySelector(".field-theirs")?.textContent).toMatch(`Сейчас: ${revenue + 500}`);
+  }
+  const saving = shift.save();
+  const question = () => document.querySelector("#confirmDialog[open]")?.textContent;
+  await expect.poll(question).toMatch(/Пришёл чек на 500,00\s₽\. Он уже в твоих .+\?\s*Тимур Садыков/);
+  document.querySelector<HTMLElement>(`#confirm${answer}Btn`)?.click();
+  await saving;
+  expect(toasts).toEqual([expect.stringContaining("Выход сохранён · ")]);
+  expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(revenue + more);
+  expect(shift.row.querySelector(".field-theirs")).toBe(null);
+});
+
 test("a check that arrives under an edit neither stops it nor is lost", async () => {
   const { server, toasts } = await openDay();
   const shift = openShift("Вера Зимина");

@@ -250,6 +250,24 @@ test("a saved template fills the form, and leaves its date and people", async ()
   ]);
 });
 
+test("what comes after a new task's form has opened moves none of its fields", async () => {
+  const { server } = await mountScreen("tasks.create", "manager");
+  server.switches.delay({ path: /assignees/ }, 1000);
+  globals.openTaskDialog();
+  await vi.waitUntil(() => dialog()?.open);
+  const places = () =>
+    ["taskTitle", "taskDue", "taskNeedPhoto"].map((id) => Math.round(fieldOf(id).getBoundingClientRect().top));
+  await Promise.allSettled(
+    dialog()
+      ?.getAnimations({ subtree: true })
+      .map(({ finished }) => finished) ?? [],
+  );
+  const before = places();
+  expect(said()).toBe("Загружаем черновики…");
+  await draftsListed();
+  expect([places(), document.querySelectorAll("[data-tsk-tpl]").length > 0]).toEqual([before, true]);
+});
+
 test("a draft becomes a task only when it is whole and its people are where they were", () => {
   const catalogue = ["b", "a", "a"].map((city, place) => ({ id: String(place), name: "", role: "", city }));
   const picks = (...people: object[]) => JSON.stringify(people);

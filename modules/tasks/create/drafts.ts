@@ -22,6 +22,7 @@ import "./drafts.css";
 
 const KIND = "tasks";
 const UNNAMED = "Незаконченная задача";
+const LOADING = "Загружаем черновики…";
 
 interface TaskDraftOptions {
   /** The chooser and its line go to the beginning of this element. */
@@ -145,7 +146,9 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       files: [],
       holds: () => fence?.holds() ?? false,
     };
-    box.hidden = true;
+    // It stands there from the beginning: coming later, it would push the fields down under the hand.
+    box.hidden = !isCurrent(opening);
+    show(LOADING);
     chooser.replaceChildren(new Option("Новая задача", ""));
     options.filesChanged();
   }
@@ -155,7 +158,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (!own || own.isReady || !isCurrent(own) || options.isSending()) return;
     own.isReady = true;
     box.hidden = false;
-    show("Загружаем черновики…");
+    show(LOADING);
     async function list(): Promise<void> {
       const drafts = (await device?.listDeviceDrafts(KIND, own?.city ?? "")) ?? [];
       if (!own || !isCurrent(own)) return;

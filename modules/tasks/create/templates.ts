@@ -1,5 +1,6 @@
 // Ready-made contents of a task, shared by all managers, as chips over the form.
 import type { TaskPriority, TaskTemplate, TaskTemplateBody } from "../../../contracts/tasks";
+import { waitAtMost } from "../../../lib/async";
 import { hashOf } from "../../../lib/canonical-json";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -14,6 +15,7 @@ import { canManageTasks } from "../core/rules";
 import { priorityOf } from "./body";
 
 const PATH = "/api/tasks/templates";
+const PATIENCE_MS = 300;
 
 interface TemplateContent {
   title: string;
@@ -124,5 +126,13 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
     writes.tell(outcome, "Шаблон удалён");
   }
 
-  return { load: () => read.load(), render, find, save, remove };
+  return {
+    /** The page's first read, which the form waits for: chips that come later push its fields down. A slow line is not waited for. */
+    coming: () => (read.data ? undefined : waitAtMost(read.load(), PATIENCE_MS)),
+    load: () => read.load(),
+    render,
+    find,
+    save,
+    remove,
+  };
 }

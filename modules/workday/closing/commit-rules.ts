@@ -1,9 +1,9 @@
 import type { WorkdayRow } from "../../../contracts/workday";
+import { isMovedByChecks } from "../../../lib/domain/checks";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
-import { isMovedByChecks } from "../added-checks";
 
 /** Takings are not among them: a shift can end without a sale. */
 export const REQUIRED_SHIFT_FIELDS = [

@@ -1,9 +1,9 @@
 // An edit is built on the server's version that the screen showed last. Beside that one can tell what has been typed here
 // from what others have changed since, and only where both did so does a person have to choose.
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
+import { isMovedByChecks } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { everyFieldOf } from "../../../lib/every-field";
-import { isMovedByChecks } from "../added-checks";
 import { hasLocalRouteDraft, moneyClaims } from "../row-codec/compare";
 import { contentOf } from "../row-codec/read-row";
 import { clampTime24 } from "../row-codec/time-text";
