@@ -22,7 +22,9 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   }
 
   function onlyCloses(event: Event): boolean {
-    const menus = hand.isFinger ? openMenus().filter(isRendered) : [];
+    // An entry may itself press a file's field that lies outside, and another menu's button decides nothing.
+    if (!hand.isFinger || !event.isTrusted || closest(event, "summary")) return false;
+    const menus = openMenus().filter(isRendered);
     if (!menus.length || menus.some((menu) => event.composedPath().includes(menu))) return false;
     if (event.type === "click") for (const menu of menus) menu.open = false;
     return true;

@@ -336,6 +336,22 @@ test.each([
   expect(pressed).toEqual([...done, "Выплатить"]);
 });
 
+test("by a finger, too, a menu's entry may press what lies outside, such as a file's field", async () => {
+  vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue("touch");
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { root } = mount(
+    () => html`<details><summary>Ещё</summary><div class="menu"><button type="button">Фото</button></div></details>
+      <input type="checkbox">`,
+  );
+  bindFoldMenus(root, signal);
+  const field = root.querySelector("input");
+  const entry = root.querySelector("button") ?? root;
+  entry.addEventListener("click", () => field?.click());
+  await userEvent.click(root.querySelector("summary") ?? root);
+  await userEvent.click(entry);
+  expect(field?.checked).toBe(true);
+});
+
 test("arrows, Home and End choose a tab, pass over a hidden one and go round", async () => {
   let chosen = "a";
   const choices = ["a", "b", "hidden", "c"].map((value) => ({
