@@ -162,6 +162,10 @@ test.describe("bot checks", () => {
     await answerPrompt(page, "Не наш отправитель");
     await expect(message).toHaveCount(0);
     expect(deliveriesOf(storedDay(app, TEST_DATE, "primorsk").city)[2]).toMatchObject({ note: "Не наш отправитель" });
+    // Its notice still opens it. Whoever entered the check once more would double the money.
+    await page.evaluate(`openCheckDeliveryIncident({ id: 3, city: "primorsk" })`);
+    await expect(page.locator("#checkDeliveryDialog")).toContainText("Событие уже закрыто.");
+    await expect(page.locator("#checkDeliveryDialog")).not.toContainText("Внеси чек");
   });
 
   test("a check that missed its day is recorded with today's date, against the server's proof", async ({ app }) => {

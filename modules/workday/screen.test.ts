@@ -11,7 +11,7 @@ import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { financeOf } from "../../server/workday/finance";
 import { activeChecks } from "../../server/workday/records";
-import { choose, explain, PATIENTLY, press, pressUntil, type } from "../../tests/faults/hands";
+import { choose, explain, PATIENTLY, press, pressUntil, ready, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 
@@ -199,6 +199,24 @@ test("an answer whose sum one more check has just changed takes no press", async
   await sleep(500);
   await userEvent.click(find(answer));
   await expect.poll(() => shift?.fields.revenue, PATIENTLY).toBe(5600);
+});
+
+test("a key that changes nothing in an empty sum leaves the takings to the checks", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  const shift = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE).shifts.find(
+    ({ fields }) => fields.employee_name === "Вера Зимина",
+  );
+  const takings = `[data-saved-id="${shift?.id}"] .rev-cell`;
+  const deliver = async (amount: number) => {
+    server.switches.deliverCheck({ employee: "Вера Зимина", amount });
+    await reload();
+  };
+  (await ready(`${takings} input`)).focus();
+  await deliver(600);
+  await expect.poll(() => textOf(takings)).toBe("600 ₽");
+  await userEvent.keyboard("{Backspace}");
+  await deliver(900);
+  await expect.poll(() => textOf(takings)).toBe("1 500 ₽");
 });
 
 test("the reason for lower takings is kept also when a city gets another share while it is typed", async () => {

@@ -82,7 +82,7 @@ export function reviewHtml(review: Review): Html {
       <b>${nameHtml(item.employee, "Сотрудник не определён")} · <span class="amount">${checkDeliveryMoney(item)}</span></b>
       <span class="caption">Дата источника: ${dottedDate(item.businessDate) || "Не передана"}</span>
       <p class="review-status" role="status">${review.status}</p>
-      ${!item.employee && html`<p class="note">${NOBODYS_DELIVERY}</p>`}
+      ${!item.employee && item.status !== "resolved" && html`<p class="note">${NOBODYS_DELIVERY}</p>`}
       <p class="caption review-today-status" role="status">${review.todayStatus !== review.status && review.todayStatus}</p>
     </div>
     ${preview && showsToday && todayPanelHtml(review, preview)}

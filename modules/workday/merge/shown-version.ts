@@ -77,15 +77,17 @@ function storedForm(version: ShiftContent, [first]: Part): unknown {
 
 /** Also what was typed anew as it had been, or is not finished yet. */
 function isTyped(row: WorkdayRow, shown: Shown, part: Part): boolean {
+  const [field] = part;
+  // Takings that checks have raised here differ, too, from what a field with the caret still shows.
+  if (field === "revenue" || field === "bonus") return moneyClaims(row)[field];
   const marked: Partial<Record<Part[0], boolean>> = {
-    ...moneyClaims(row),
     status: row._levelTouched,
     employee_id: row._identityEditPending !== undefined,
     trainee_employee_id: row._traineeEditPending,
     referral_enabled: row._referralSelectionPending,
     routePoints: hasLocalRouteDraft(row),
   };
-  return marked[part[0]] === true || storedForm(row, part) !== storedForm(shown, part);
+  return marked[field] === true || storedForm(row, part) !== storedForm(shown, part);
 }
 
 /**

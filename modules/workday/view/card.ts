@@ -27,7 +27,7 @@ import { host, state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
-import { displayHours, runningHours } from "./figures";
+import { displayHours, hoursSinceStart, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";
@@ -47,8 +47,8 @@ function tintStyle(tier: TierInfo | null, baseAlpha: number, spanAlpha: number):
 
 function durationText(row: WorkdayRow): string {
   const running = runningHours(row);
-  // On a day that is over, an end was forgotten.
-  if (running === undefined && !row.endedAt) return "не закрыт";
+  // On a day that is over, an end was forgotten. A start that is half typed says nothing yet.
+  if (running === undefined && !row.endedAt && hoursSinceStart(row) !== undefined) return "не закрыт";
   return running !== undefined && running < 0 ? "по плану" : formatDuration(displayHours(row));
 }
 

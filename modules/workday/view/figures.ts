@@ -59,7 +59,7 @@ function cityNowMs(now: Date): number {
 }
 
 /** By the city's clock: negative before the start, nothing without one. */
-function hoursSinceStart(row: WorkdayRow, now: Date): number | undefined {
+export function hoursSinceStart(row: WorkdayRow, now = new Date(serverNow())): number | undefined {
   const [, hour] = /^([01]\d|2[0-3]):[0-5]\d$/.exec(row.startedAt) ?? [];
   if (!hour) return undefined;
   const afterMidnight = Number(hour) < BUSINESS_DAY_START_HOUR;
@@ -77,7 +77,7 @@ export function runningHours(row: WorkdayRow, now = new Date(serverNow())): numb
 
 /** Entered ahead of its start. Somebody who came early and has sold is at work, whatever the plan says. */
 export function isYetToStart(row: WorkdayRow): boolean {
-  return (hoursSinceStart(row, new Date(serverNow())) ?? 0) < 0 && takingsOf(row) === 0;
+  return (hoursSinceStart(row) ?? 0) < 0 && takingsOf(row) === 0;
 }
 
 export function displayHours(row: WorkdayRow, now = new Date(serverNow())): number {
