@@ -103,5 +103,5 @@ export function createContentSearch(repaint: () => void) {
     return view;
   }
 
-  return { schedule, invalidate, identityChanged, present };
+  return { schedule, identityChanged, present };
 }

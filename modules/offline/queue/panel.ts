@@ -6,6 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import type { KeptDraft } from "../../../lib/net/kept-drafts";
 import { isUnseen } from "../../../lib/net/waited-writes";
@@ -73,7 +74,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
       const actions = isEntry(row) && source.actions?.(row);
       const isHere = isEntry(row) && source.isOnScreen === true && isShownHere(host, row);
       const canOpen = isEntry(row) && !source.isBesideForms && !isHere && openerOf(host, row) !== undefined;
-      const canEdit = isEntry(row) && !source.isBesideForms && isRefusedTask(row);
+      const canEdit = isEntry(row) && !source.isBesideForms && isRefusedTask(row) && mayGiveTasks(host.state);
       return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, canEdit, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));

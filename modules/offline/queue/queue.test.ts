@@ -80,6 +80,17 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   }
 });
 
+test("a refused task offers its text where the form for tasks does not open, as in a cabinet that a manager looks at", async () => {
+  const { host } = await mountOffline("owner");
+  host.state.portalMode = true;
+  const body = { title: "Купить бумагу", expectedCities: [CITY] };
+  await store("task-create", "/api/tasks", body, { status: "failed", lastError: "Такой файл не принимается" });
+  await globals.openDeviceQueue();
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
+  await expect.element(card).toHaveTextContent(/Скопировать текст/);
+  await expect.element(card).not.toHaveTextContent("Изменить");
+});
+
 test("a reminder that was changed elsewhere says when it comes by its city's clock", async () => {
   const { place } = await mountOffline("manager");
   const current = { text: "Касса", nextFireUtc: "2026-07-18 06:00", tzOffsetMin: -180 };
