@@ -20,6 +20,8 @@ export function pressedPlace({ target, clientX, clientY }: MouseEvent): EventTar
 
 /** For a press that was meant for something else: the control looks shut for a moment, and the next press counts. */
 export function showNotTaken(control: Element | null | undefined): void {
+  // From the end of the press on, if it has been shown as the finger came down.
+  for (const shown of control?.getAnimations() ?? []) if (shown.id === NOT_TAKEN) shown.cancel();
   control?.animate({ opacity: [0.35, 0.35, 1] }, { id: NOT_TAKEN, duration: MEANT_MS });
 }
 
@@ -39,9 +41,10 @@ export function refusePress(isMeantForFormer: (control: Element, press: MouseEve
     const control = target instanceof Element && target.closest(CONTROLS);
     // A key's click has no place.
     if (!control || !press.detail || !isMeantForFormer(control, press)) return false;
-    if (press.type === "click") showNotTaken(control);
+    // Already as it comes down: what moves as a field is left may take the click elsewhere.
+    showNotTaken(control);
     // The first press of a double click may have put the caret where it is.
-    else if (press.detail === 1) leaveField();
+    if (press.type === "mousedown" && press.detail === 1) leaveField();
     return true;
   });
 }

@@ -33,6 +33,7 @@ import { setInitialDate } from "../../shell/business-date";
 import { askConfirm, bindConfirmDialog } from "../../shell/kit/safety-dialogs/confirm";
 import { askDangerAction } from "../../shell/kit/safety-dialogs/danger";
 import { askPrompt } from "../../shell/kit/safety-dialogs/prompt";
+import "../../shell/kit/steady-press";
 import { fetchScoped } from "../../shell/network/requests";
 import { lockForObserver } from "../../shell/observer-mode";
 import { beginRoute, captureStay, screenOfRead } from "../../shell/on-screen";

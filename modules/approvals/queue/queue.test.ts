@@ -124,7 +124,8 @@ test("a refused decision gives the card back; one whose reply was lost is settle
   press("KeyJ");
   press("KeyA");
   await expect.poll(() => toasts).toEqual(["Не удалось: Месяц закрыт"]);
-  expect([shownIds(), textOf("#approvalsNavBadge"), findAll(".apvb-undo")]).toEqual(["[a] b c d", "4", []]);
+  await expect.poll(() => textOf("#approvalsNavBadge")).toBe("4");
+  expect([shownIds(), findAll(".apvb-undo")]).toEqual(["[a] b c d", []]);
 
   server.switches.garbleReply(DECISION);
   press("KeyA");
