@@ -123,7 +123,7 @@ test("a share goes over a colleague's change of another one, and over theirs onl
   async function changeBeside(percent: string, theirs: object): Promise<void> {
     setOnline(false);
     await userEvent.fill(row(1, ".city-admin-input"), percent);
-    row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
+    row(1, ".city-admin-input").blur();
     await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toHaveLength(1);
     await server.api("admin").send("PATCH", "/api/cities/1", theirs);
     setOnline(true);
@@ -133,8 +133,10 @@ test("a share goes over a colleague's change of another one, and over theirs onl
   await changeBeside("22", { admin_pct: 0.2 });
   await expect.poll(() => find("#confirmDialog").textContent).toContain("Северогорск · Админ 20%");
   expect(await shares()).toEqual([0.2, 0.1]);
+  await expect.poll(() => row(1, ".city-admin-input").value).toBe("20");
   find("#confirmOkBtn").click();
   await expect.poll(shares).toEqual([0.22, 0.1]);
+  await expect.poll(() => row(1, ".city-admin-input").value).toBe("22");
 });
 
 test("of two windows that change one rent the second is told and keeps its values", async () => {

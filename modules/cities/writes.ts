@@ -110,7 +110,8 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
             code: asText(body.expectedCity),
             _offlineCurrent: body.expectedCurrent,
           };
-          await meetColleague(city, body, { now: conflict?.current, message: write.message });
+          const outcome = await meetColleague(city, body, { now: conflict?.current, message: write.message });
+          if (outcome) finish(city.id, outcome);
         });
       }
       if (writes.some(({ isNews, state, key }) => isNews && state !== "waiting" && !isAwaited(key))) void settle();
@@ -157,6 +158,17 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     return isOpen ? { kind: "ignored" } : undefined;
   }
 
+  /** Says what a write came to that this page has waited for, and shows the city as it is now. */
+  function finish(cityId: string, outcome: Outcome): void {
+    if (outcome.kind === "queued") void tellEnding(host, outcome.key, { waits: CITY_WAITS });
+    if (outcome.kind === "accepted") void settle();
+    if (!isFailed(outcome)) return;
+    host.toast(outcome.message, "error");
+    refused(cityId);
+    // Somebody else may have changed the city: the field shows their value next.
+    void ended();
+  }
+
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
     const { before, ...mine } = asRecord(wanted.body);
@@ -178,18 +190,8 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
       await ended();
       await typeAgain(wanted.field, typed);
     }
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
-    if (outcome.kind === "queued") void tellEnding(host, outcome.key, { waits: CITY_WAITS });
-    if (outcome.kind === "accepted") {
-      void settle();
-      return outcome.reply as unknown as CityWriteReply;
-    }
-    if (isFailed(outcome)) {
-      refused(city.id);
-      // Somebody else may have changed the city: the field shows their value next.
-      void ended();
-    }
-    return undefined;
+    finish(city.id, outcome);
+    return outcome.kind === "accepted" ? (outcome.reply as unknown as CityWriteReply) : undefined;
   }
 
   return { send, change, isSavingField: () => savingFields > 0 };
