@@ -95,6 +95,9 @@ export function isRendered(element: Element | null | undefined): boolean {
   return getComputedStyle(element).display === "contents" && isRendered(element.parentElement);
 }
 
+/** Whether the page has not been scrolled away from it. */
+export const isOnScreen = ({ top, bottom }: DOMRect) => bottom > 0 && top < innerHeight;
+
 /** From seeing where a control is to having pressed it. */
 export const AIM_MS = 700;
 

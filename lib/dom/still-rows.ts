@@ -12,6 +12,7 @@
  * same, the one under the hand keeps its place on screen, and a press that comes too soon to have been meant for the record which
  * it meets does nothing.
  */
+import { isOnScreen } from "./dom";
 import { hand } from "./hands";
 import { findInSight, OUT_OF_SIGHT } from "./in-sight";
 import { endTellingOfNew, tellOfNew } from "./new-rows";
@@ -214,8 +215,6 @@ function noteMove(): Move {
 
 const canScroll = (part: Element) =>
   part === document.documentElement || /auto|scroll/.test(getComputedStyle(part).overflowY);
-
-const isOnScreen = ({ top, bottom }: DOMRect) => bottom > 0 && top < innerHeight;
 
 /** What lies under the hand stays where it was on screen. If it has gone, or was scrolled away, the next record does. */
 function keepPlace({ seen }: Move): void {

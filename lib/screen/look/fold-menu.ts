@@ -1,7 +1,10 @@
-import { closest, isRendered, onAttention, stepThroughMenu } from "../../dom/dom";
+import { closest, isOnScreen, isRendered, onAttention, stepThroughMenu } from "../../dom/dom";
 import { hand, refuse } from "../../dom/hands";
 
 const OPEN_MENUS = "details[open] > .menu";
+
+const isSeen = ({ lastElementChild: menu }: HTMLDetailsElement) =>
+  menu !== null && isRendered(menu) && isOnScreen(menu.getBoundingClientRect());
 
 /**
  * A menu that unfolds under its button closes on a choice, on a click elsewhere and on Escape, which leads back to the
@@ -24,7 +27,8 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   function onlyCloses(event: Event): boolean {
     // An entry may itself press a file's field that lies outside, and another menu's button decides nothing.
     if (!hand.isFinger || !event.isTrusted || closest(event, "summary")) return false;
-    const menus = openMenus().filter(isRendered);
+    // Nobody puts away by a tap what has been scrolled out of sight.
+    const menus = openMenus().filter(isSeen);
     if (!menus.length || menus.some((menu) => event.composedPath().includes(menu))) return false;
     if (event.type === "click") for (const menu of menus) menu.open = false;
     return true;

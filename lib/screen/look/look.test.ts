@@ -312,9 +312,10 @@ test("a menu under its button is gone round by arrows, and Escape closes it alon
 });
 
 test.each([
-  ["touch", []],
-  ["mouse", ["Выплатить"]],
-])("a press beside an open menu closes it; by %s it does %j", async (pointerType, done) => {
+  ["touch", "0", []],
+  ["touch", "2000px", ["Выплатить"]],
+  ["mouse", "0", ["Выплатить"]],
+])("a press beside an open menu closes it; by %s, %s below it, it does %j", async (pointerType, distance, done) => {
   vi.spyOn(PointerEvent.prototype, "pointerType", "get").mockReturnValue(pointerType);
   onTestFinished(() => void vi.restoreAllMocks());
   const { root } = mount(
@@ -327,7 +328,8 @@ test.each([
     "click",
     ({ target }) => target instanceof HTMLButtonElement && pressed.push(target.textContent),
   );
-  const pay = root.querySelector("[data-pay]") ?? root;
+  const pay = root.querySelector<HTMLElement>("[data-pay]") ?? root;
+  pay.style.marginTop = distance;
   await userEvent.click(root.querySelector("summary") ?? root);
   expect(root.querySelector("details")?.open).toBe(true);
   await userEvent.click(pay);

@@ -1,6 +1,7 @@
 // Saving and deleting a shift from its editor.
 import type { DangerDecision } from "../../../contracts/dialogs";
 import { paintText } from "../../../lib/dom/paint";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
@@ -40,6 +41,14 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     return listed && isAlone ? checksSinceTyped(region, listed) : undefined;
   }
 
+  /** Also in a field that has the focus, as after Enter: it would keep the sum that was typed. */
+  function showTakings(key: string, takings: string): void {
+    drafts.type(key, "revenue", takings);
+    region.repaint();
+    const field = region.root.querySelector<HTMLInputElement>(`[data-draft="${key}"] [name=revenue]`);
+    if (field) showDrawnValue(field);
+  }
+
   /** Whether the typed takings hold the checks that have come meanwhile. False when the person does not say. */
   async function settleChecks(key: string): Promise<boolean> {
     const [listed, checks] = [shifts.find(key), checksInQuestion(key)];
@@ -64,7 +73,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (!isHeld && !isApart) return false;
     // With one more check it is another question.
     if (shifts.find(key)?.shift.revision !== shift.revision) return settleChecks(key);
-    if (isApart) drafts.type(key, "revenue", String(together));
+    if (isApart) showTakings(key, String(together));
     drafts.noteShown(key);
     return true;
   }

@@ -224,6 +224,8 @@ test.each([
   await saving;
   expect(toasts).toEqual([expect.stringContaining("Выход сохранён · ")]);
   expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(revenue + more);
+  // Also while the field still has the focus.
+  expect(shift.field("revenue").value).toBe(String(revenue + more));
   expect(shift.row.querySelector(".field-theirs")).toBe(null);
 });
 
