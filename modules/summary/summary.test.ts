@@ -250,6 +250,18 @@ it("columns are hidden, moved and reset, and the choice outlives the page", asyn
   expect(headings()).toEqual(usual);
 });
 
+it("a column that was unticked where there is little room leaves the others to the width", async () => {
+  await page.viewport(1900, 900);
+  const { server } = await mountScreen("summary", "manager");
+  const all = headings();
+  await page.viewport(1010, 720);
+  await expect.poll(() => headings().length).toBeLessThan(all.length);
+  find('[data-column-shown="exits"]').click();
+  await page.viewport(1900, 900);
+  await mountScreen("summary", "manager", { server });
+  await expect.poll(headings).toEqual(all.filter((key) => key !== "exits"));
+});
+
 it("stored columns that are unknown, or that hide the date, do no harm", async () => {
   const { server } = await mountScreen("summary", "manager");
   localStorage.setItem("tk:sumcols", JSON.stringify({ order: ["gone", "net", "date"], hidden: ["date", "sum"] }));

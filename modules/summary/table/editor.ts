@@ -5,29 +5,28 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { bindActions } from "../../../lib/screen/actions";
-import { withBlockShown } from "../../../lib/screen/block-manager";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Summary } from "../context";
 import { type Column, LOCKED_COLUMN } from "./columns";
-import { type ColumnPrefs, isShown, NO_PREFS, withMoved, withWidth } from "./prefs";
+import { type ColumnPrefs, NO_PREFS, withMoved, withShown, withWidth } from "./prefs";
 
 /** How near to a heading's right edge the mouse takes hold of it. */
 const EDGE = 8;
 
-type Change = (change: (prefs: Required<ColumnPrefs>) => ColumnPrefs) => void;
+type Change = (change: (prefs: ColumnPrefs) => ColumnPrefs) => void;
 
-function itemHtml({ key, label }: Column, prefs: ColumnPrefs): Html {
+function itemHtml({ key, label }: Column, isShown: boolean): Html {
   const isLocked = key === LOCKED_COLUMN;
-  const box = marksHtml({ "data-column-shown": key, checked: isShown(prefs, key), disabled: isLocked });
+  const box = marksHtml({ "data-column-shown": key, checked: isShown, disabled: isLocked });
   return html`<li class="${classes("colcfg-item blocks-item", isLocked && "is-lock")}" data-key="${key}" data-col="${key}" draggable="${String(!isLocked)}">
     ${icon("grip-vertical", "blocks-grip")}<label class="choice"><input class="check" type="checkbox"${box}><b>${label}</b></label>
   </li>`;
 }
 
-export function columnEditorHtml(columns: readonly Column[], prefs: ColumnPrefs): Html {
+export function columnEditorHtml(columns: readonly Column[], shown: readonly Column[]): Html {
   return html`<strong>Колонки таблицы</strong>
     <p class="note">Перетащи за ${icon("grip-vertical")}, галочкой скрой/покажи. Ширину — потяни за правый край заголовка.</p>
-    <ul class="blocks-list">${columns.map((column) => itemHtml(column, prefs))}</ul>
+    <ul class="blocks-list">${columns.map((column) => itemHtml(column, shown.includes(column)))}</ul>
     ${buttonHtml({ label: "Сбросить колонки", isSmall: true, marks: { "data-colcfg-reset": true } })}`;
 }
 
@@ -61,7 +60,7 @@ export function bindColumnEditor({ host }: Summary, editor: HTMLElement, change:
   editor.addEventListener("dragend", end, { signal });
   bindActions(host, editor, {
     click: { "colcfg-reset": () => change(() => NO_PREFS) },
-    change: { "column-shown": (key, box) => change((prefs) => withBlockShown(prefs, key, box.matches(":checked"))) },
+    change: { "column-shown": (key, box) => change((prefs) => withShown(prefs, key, box.matches(":checked"))) },
   });
 }
 

@@ -6,9 +6,9 @@ import { roomForSums } from "../../../lib/domain/usual-money";
 import { centreRow } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
 import { hasRegionalDirector, type Month } from "../month/model";
-import { type Cells, isEmptyColumn } from "./columns";
+import { type Cells, isEmptyColumn, LOCKED_COLUMN } from "./columns";
 import { bindColumnEditor, bindColumnWidths, columnEditorHtml } from "./editor";
-import { type ColumnPrefs, isShown, loadColumnPrefs, orderedColumns, saveColumnPrefs, sparedAt } from "./prefs";
+import { type ColumnPrefs, loadColumnPrefs, orderedColumns, saveColumnPrefs, sparedAt } from "./prefs";
 import { sparedHtml, tableHtml } from "./view";
 import "./table.css";
 
@@ -28,7 +28,7 @@ export function createTable(summary: Summary, cells: Cells): Part {
     summarySpared: "element",
   });
   let prefs = loadColumnPrefs();
-  /** The columns that are hidden until a person arranges them. */
+  /** The columns for which there is no room. */
   let spared: string[] = [];
   /** In the root's letters. */
   let room = Number.POSITIVE_INFINITY;
@@ -39,11 +39,6 @@ export function createTable(summary: Summary, cells: Cells): Part {
   let hasScrolled = false;
   const scrolled = () => table.querySelector(".table-wrap")?.scrollTop;
 
-  /** Whoever arranges the columns keeps those that they see. */
-  function arranged(): Required<ColumnPrefs> {
-    return { ...prefs, hidden: prefs.hidden ?? spared };
-  }
-
   const shownMonth = () => (summary.isCards() ? undefined : summary.data());
   const hasDirectorIn = (month: Month | undefined) => month && hasRegionalDirector(month, host.state.cities);
 
@@ -51,22 +46,23 @@ export function createTable(summary: Summary, cells: Cells): Part {
     const month = shownMonth();
     if (!month) return [];
     const width = room / roomForSums(host.city.currency()) - (hasDirectorIn(month) ? DIRECTOR_COLUMN : 0);
-    return sparedAt(width, (key) => isEmptyColumn(month, key));
+    const isHidden = (key: string) => prefs.hidden.includes(key);
+    const lacking = sparedAt(width, (key) => isHidden(key) || isEmptyColumn(month, key));
+    return lacking.filter((key) => !isHidden(key) && !prefs.shown.includes(key));
   }
 
   function paint(): void {
     spared = sparedNow();
     const month = shownMonth();
     const hasDirector = hasDirectorIn(month);
-    const current = arranged();
     const offered = orderedColumns(prefs).filter(({ key }) => key !== "regionalDirector" || hasDirector);
-    const shown = offered
-      .filter(({ key }) => isShown(current, key))
-      .map((column) => ({ ...column, width: prefs.widths[column.key] }));
+    const left = [...prefs.hidden, ...spared];
+    const shown = offered.filter(({ key }) => key === LOCKED_COLUMN || !left.includes(key));
+    const columns = shown.map((column) => ({ ...column, width: prefs.widths[column.key] }));
     const centres = centredAt === undefined || (isSettling && !hasScrolled);
-    patch(editor, columnEditorHtml(offered, current));
-    patch(sparedNote, sparedHtml(prefs.hidden ? [] : offered.filter(({ key }) => spared.includes(key))));
-    const isChanged = patch(table, month ? tableHtml(month, shown, cells) : html``);
+    patch(editor, columnEditorHtml(offered, shown));
+    patch(sparedNote, sparedHtml(offered.filter(({ key }) => spared.includes(key))));
+    const isChanged = patch(table, month ? tableHtml(month, columns, cells) : html``);
     if (!month) centredAt = undefined;
     // Right before the frame, which needs the same layout.
     else if (centres && (isChanged || centredAt === undefined)) requestAnimationFrame(centre);
@@ -92,13 +88,13 @@ export function createTable(summary: Summary, cells: Cells): Part {
     const width = place?.contentRect.width;
     const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
     if (width) room = width / letter;
-    if (!prefs.hidden && sparedNow().join() !== spared.join()) paint();
+    if (sparedNow().join() !== spared.join()) paint();
   });
   if (table.parentElement) widths.observe(table.parentElement);
   host.signal.addEventListener("abort", () => widths.disconnect());
 
-  function changeColumns(change: (prefs: Required<ColumnPrefs>) => ColumnPrefs): void {
-    prefs = change(arranged());
+  function changeColumns(change: (prefs: ColumnPrefs) => ColumnPrefs): void {
+    prefs = change(prefs);
     saveColumnPrefs(prefs);
     paint();
   }

@@ -6,8 +6,8 @@ it.each<[room: number, empty: string[], spared: string[]]>([
   [68, [], ["addonCompany"]],
   [68, ["trainee", "referral"], ["trainee"]],
   [63, ["referral"], ["referral", "addonCompany"]],
-  [56, [], ["addonCompany", "addonSalary", "addons"]],
-  [53, [], ["addonCompany", "addonSalary", "addons", "trainee"]],
+  [59.7, [], ["addonCompany", "addonSalary", "trainee"]],
+  [53, [], ["addonCompany", "addonSalary", "trainee", "referral", "addons"]],
 ])("in %d letters, with %j empty, the table leaves out %j", (room, empty, spared) => {
   expect(sparedAt(room, (key) => empty.includes(key))).toEqual(spared);
 });

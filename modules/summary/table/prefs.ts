@@ -20,19 +20,21 @@ const FREED: Readonly<Record<string, number>> = {
   addons: 6.3,
 };
 /** What other columns say already, and then what is seldom more than nothing. */
-const LEAST_MISSED = ["addonCompany", "addonSalary", "addons", "trainee", "referral"];
+const LEAST_MISSED = ["addonCompany", "addonSalary", "trainee", "referral", "addons"];
 
 export interface ColumnPrefs {
   order: string[];
-  /** Nothing until a person has arranged the columns. */
-  hidden?: string[];
+  /** What a person has unticked. */
+  hidden: string[];
+  /** What a person has ticked: it shows also where the table has no room for it. */
+  shown: string[];
   widths: Record<string, number>;
 }
 
-export const NO_PREFS: ColumnPrefs = { order: [], widths: {} };
+export const NO_PREFS: ColumnPrefs = { order: [], hidden: [], shown: [], widths: {} };
 
-function knownKeys(list: unknown): string[] | undefined {
-  if (!Array.isArray(list)) return undefined;
+function knownKeys(list: unknown): string[] {
+  if (!Array.isArray(list)) return [];
   return list.filter((key) => SUMMARY_COLUMNS.some((column) => column.key === key));
 }
 
@@ -48,16 +50,16 @@ export function sparedAt(width: number, isEmpty: (key: string) => boolean): stri
 }
 
 export function loadColumnPrefs(): ColumnPrefs {
-  const { order, hidden } = asRecord(readStoredJson(COLUMNS_KEY));
+  const { order, hidden, shown } = asRecord(readStoredJson(COLUMNS_KEY));
   const widths: ColumnPrefs["widths"] = {};
   for (const [key, width] of Object.entries(asRecord(readStoredJson(WIDTHS_KEY)))) {
     if (typeof width === "number" && width >= MIN_WIDTH) widths[key] = width;
   }
-  return { order: knownKeys(order) ?? [], hidden: knownKeys(hidden), widths };
+  return { order: knownKeys(order), hidden: knownKeys(hidden), shown: knownKeys(shown), widths };
 }
 
-export function saveColumnPrefs({ order, hidden, widths }: ColumnPrefs): void {
-  writeStoredJson(COLUMNS_KEY, { order, hidden });
+export function saveColumnPrefs({ widths, ...columns }: ColumnPrefs): void {
+  writeStoredJson(COLUMNS_KEY, columns);
   writeStoredJson(WIDTHS_KEY, widths);
 }
 
@@ -67,8 +69,10 @@ export function orderedColumns({ order }: ColumnPrefs): Column[] {
   return [...keys].flatMap((key) => SUMMARY_COLUMNS.filter((column) => column.key === key));
 }
 
-export function isShown({ hidden }: ColumnPrefs, key: string): boolean {
-  return key === LOCKED_COLUMN || !hidden?.includes(key);
+export function withShown(prefs: ColumnPrefs, key: string, isTicked: boolean): ColumnPrefs {
+  const others = (keys: string[]) => keys.filter((each) => each !== key);
+  const [hidden, shown] = [others(prefs.hidden), others(prefs.shown)];
+  return { ...prefs, ...(isTicked ? { hidden, shown: [...shown, key] } : { hidden: [...hidden, key], shown }) };
 }
 
 export function withMoved(prefs: ColumnPrefs, moved: string, before: string): ColumnPrefs {
