@@ -44,16 +44,17 @@ export function drillHtml(kpi: SummedKpi, { days, todayDate }: Month): Html {
 }
 
 export function trendHtml({ days, todayDate }: Month): Html {
-  const best = Math.max(...days.map(({ sum }) => sum));
-  const bars = days
-    .filter(({ sum }) => sum > 0)
-    .map(({ date, sum }) => {
-      const day = formatDayShort(date);
-      const hint = sum === best ? `${day} · ${money(sum)} · рекорд месяца` : `${day} · ${money(sum)}`;
-      const height = Math.max(LOWEST_BAR_PERCENT, wholePercent(sum, best));
-      return html`<button class="${classes("trend-bar", date === todayDate && "today", sum === best && "best")}" type="button"
+  const worked = days.filter(({ sum }) => sum > 0);
+  // A single bar is compared with nothing.
+  if (worked.length < 2) return html``;
+  const best = Math.max(...worked.map(({ sum }) => sum));
+  const bars = worked.map(({ date, sum }) => {
+    const day = formatDayShort(date);
+    const hint = sum === best ? `${day} · ${money(sum)} · рекорд месяца` : `${day} · ${money(sum)}`;
+    const height = Math.max(LOWEST_BAR_PERCENT, wholePercent(sum, best));
+    return html`<button class="${classes("trend-bar", date === todayDate && "today", sum === best && "best")}" type="button"
         data-trend-day="${date}" style="--height:${height}%;--op:${(0.4 + (0.6 * sum) / best).toFixed(2)}"
         title="${hint}" aria-label="${day}, сбор ${money(sum)} — перейти к строке дня"></button>`;
-    });
+  });
   return html`${bars}`;
 }
