@@ -1,6 +1,7 @@
 /** The records on screen: the board with its filters and selection, or the classic list. */
 
 import type { ExpenseRecord, ExpenseTotals } from "../../../contracts/expenses";
+import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
@@ -22,8 +23,12 @@ import { createSelection } from "./selection";
 import { bindTools, monthsHtml, pagesHtml, toolsHtml } from "./tools";
 
 function monthHead(month: string, totals: ExpenseTotals | undefined): ListItem {
-  const note = totals && `${totals.liveCount} шт · ${money(totals.liveSum)}`;
-  return { key: `month ${month}`, content: groupHeadHtml({ key: month, name: monthLabelRu(month) || "—", note }) };
+  const { liveCount = 0, liveSum = 0, pendingTotal = 0 } = totals ?? {};
+  const parts = [`${liveCount} шт`, money(liveSum)];
+  // The tab above counts only what is approved.
+  if (pendingTotal) parts.push(`из них ${money(pendingTotal)} ждут`);
+  const name = monthLabelRu(month) || "—";
+  return { key: `month ${month}`, content: groupHeadHtml({ key: month, name, note: totals && dotted(parts) }) };
 }
 
 export function createList(book: Book, writes: Writes) {
