@@ -97,6 +97,12 @@ export function datesOfMonth(month: string): string[] {
   return Array.from({ length: Number(to.slice(8)) }, (_, index) => from.slice(0, 8) + twoDigits(index + 1));
 }
 
+/** The date of a new record while `month` is on screen: the running day, or the last one of the month that has just ended. */
+export function offeredDate(month: string, today: string): string {
+  const isJustOver = month === addMonthsIso(today.slice(0, 7), -1);
+  return isJustOver ? payrollRange(month, "month").to : today;
+}
+
 /** «16 июля». */
 export function dayAndMonth(date: string): string {
   return `${Number(date.slice(8, 10))} ${MONTHS_GENITIVE[Number(date.slice(5, 7)) - 1]}`;

@@ -28,3 +28,23 @@ test("after midnight on the first, the screens of money open the month whose las
   document.querySelector<HTMLElement>("[data-reg-view=inventory]")?.click();
   await asked("/api/regional/inventory/audits-overview").toContain("month=2026-07");
 });
+
+test("while the month that has just ended is on screen, a new expense is offered its last day", async () => {
+  startClock(Date.parse("2026-08-02T12:00:00+03:00"));
+  const { open } = await mountScreen("finance", "owner", { server: startInProcess({ now: Date.now() }) });
+  const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+  const offered = (field: string) => expect.poll(() => document.querySelector<HTMLInputElement>(field)?.value);
+  press("[data-finb-add]");
+  await offered("#expenseDate").toBe("2026-08-02");
+  press("#cancelExpenseButton");
+  press("[data-finb-period=prev]");
+  press("[data-finb-add]");
+  await offered("#expenseDate").toBe("2026-07-31");
+  press("#cancelExpenseButton");
+  await open("dir");
+  press("[data-dirb-prev]");
+  press("[data-ddbt-view=finance]");
+  await expect.poll(() => document.querySelector("[data-dirb-direxp-add]")).not.toBeNull();
+  press("[data-dirb-direxp-add]");
+  await offered("#dirExpenseDate").toBe("2026-07-31");
+});

@@ -154,7 +154,7 @@ export default defineScreen({
       if (await load()) void host.load("expenses.dialogs");
     }
 
-    const add = () => globals.openExpenseDialog(kind);
+    const add = () => globals.openExpenseDialog(kind, undefined, book.isBoard() ? book.period().month : "");
     bindLook(page, host.signal);
     bindKindSwitch(book);
     bindActions(host, page, { click: { "finb-add": add } });

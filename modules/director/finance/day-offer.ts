@@ -12,6 +12,7 @@ export function offerRunningDay(
   form: HTMLFormElement,
   date: Field,
   typed: readonly Field[],
+  day = city.businessDate,
 ): () => void {
   let offered = "";
 
@@ -19,7 +20,7 @@ export function offerRunningDay(
     // A half typed date has no value yet.
     const isChosen = date.value !== offered;
     const isBegun = date.value !== "" && typed.some(({ value }) => value !== "");
-    if (!isChosen && !isBegun) date.value = offered = city.businessDate();
+    if (!isChosen && !isBegun) date.value = offered = day();
   }
 
   for (const start of ["focusin", "beforeinput"]) form.addEventListener(start, offer, { signal });

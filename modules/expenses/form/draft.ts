@@ -13,6 +13,8 @@ export interface SentCreation extends ExpenseFields {
 export interface Draft {
   readonly city: string;
   readonly kind: ExpenseKind;
+  /** For a new expense. */
+  readonly offeredDate: string;
   /** Stays through every attempt, so that one opening never makes two expenses. */
   clientKey: string;
   /** What an earlier form has left unsaved, where this one begins with it. */

@@ -4,6 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { offeredDate } from "../../../lib/domain/calendar";
 import { EXPENSE_FIELDS, enteredOf, expenseKindOf } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -203,7 +204,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   function fill(draft: Draft): void {
     const { editId, shown, restored: first = shown } = draft;
     for (const name of EXPENSE_FIELDS) fieldOf(form, name).value = String(first?.[name] ?? "");
-    if (!first) fieldOf(form, "date").value = host.city.businessDate();
+    if (!first) fieldOf(form, "date").value = draft.offeredDate;
     hiringFields.fill(draft.city, first?.hiringSourceCode ?? "", first?.hiringCampaign ?? "");
     offerCategories(draft, first?.category ?? offeredCategory("Прочее") ?? "");
     paintText(elements.expenseCurrency, currencySign(host.city.currency()));
@@ -229,13 +230,14 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return true;
   }
 
-  function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
+  function openExpenseDialog(kind?: string, item?: ExpenseRecord, month = ""): Draft {
     const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
     const lost = item ? undefined : creations.takeLost(book);
     const correction = item && lostCorrections.get(item.id);
     const fresh: Draft = {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
+      offeredDate: offeredDate(month, host.city.businessDate()),
       editId: item?.id ?? "",
       shown: item && enteredOf(item),
       restored: lost?.values,

@@ -2,7 +2,7 @@
 import type { Reply } from "../../../../contracts/reply";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
-import { monthLabelRu } from "../../../../lib/domain/calendar";
+import { monthLabelRu, offeredDate } from "../../../../lib/domain/calendar";
 import { filesText } from "../../../../lib/domain/counts";
 import { brWhen } from "../../../../lib/domain/moments";
 import { withQuery } from "../../../../lib/net/api";
@@ -63,7 +63,8 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
       isSame: (item) => says(item, { date, amount, comment }) && !item.reversed,
     }),
   });
-  const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField]);
+  const dayOnScreen = () => offeredDate(finance.director.month(), host.city.businessDate());
+  const offerDay = offerRunningDay(host, form, elements.dirExpenseDate, [amountField, commentField], dayOnScreen);
   let chosen: File[] = [];
 
   function chooseReceipts(files: File[]): void {
