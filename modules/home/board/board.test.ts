@@ -221,11 +221,12 @@ test.each([
   { working: 18, expected: "1 leader, 2, 3, 4, 5, 6, 18 last", hidden: 13 },
   { working: 4, expected: "1 leader, 2, 3, 4 last, 5, 6", hidden: 14 },
   { working: 1, expected: "1 leader, 2, 3, 4, 5, 6", hidden: 14 },
-])("of twenty people, $working with a shift, the best six are $expected", ({ working, expected, hidden }) => {
+  { working: 0, expected: "1, 2, 3, 4, 5, 6", hidden: 14 },
+])("of twenty people on shift, $working with takings, the best six are $expected", ({ working, expected, hidden }) => {
   const person = { employee: "", employee_id: null, avatarVersion: 0, city: "", currencyCode: "RUB", levelCode: "" };
   const ranked = Array.from(
     { length: 20 },
-    (_unused, index): MyDayTeamRow => ({ ...person, revenue: 0, avgPerExit: 0, exits: index < working ? 1 : 0 }),
+    (_unused, index): MyDayTeamRow => ({ ...person, revenue: index < working ? 500 : 0, avgPerExit: 0, exits: 1 }),
   );
   const team: MyDayReply["team"] = { onShiftToday: 20, ranked, top: [], lagging: [] };
   const standings = standingsOf(team, 6);

@@ -30,14 +30,17 @@ interface Standing {
   award: MemePlace | undefined;
 }
 
-/** The best, and after them the last place when it is not among them. Both awards go by the first currency. */
+/**
+ * The best, and after them the last place when it is not among them. Both awards go by the first currency, and to nobody who has not
+ * taken anything yet.
+ */
 export function standingsOf({ ranked, top }: MyDayTeam, count: number): { shown: Standing[]; hidden: number } {
   const rankings = byCurrency(ranked.length ? ranked : top);
   const [leading = []] = rankings;
-  const working = leading.filter(({ exits }) => exits > 0);
-  const last = working.length > 1 ? working.at(-1) : undefined;
+  const earning = leading.filter(({ exits, revenue }) => exits > 0 && revenue > 0);
+  const last = earning.length > 1 ? earning.at(-1) : undefined;
   const awardOf = (person: MyDayTeamRow): Standing["award"] => {
-    if (person === leading[0]) return "leader";
+    if (person === earning[0]) return "leader";
     return person === last ? "last" : undefined;
   };
   const all = rankings.flatMap((people) =>
@@ -58,7 +61,7 @@ function rowHtml(view: BoardView, { person, place, award }: Standing, slots: Mem
   const { employee, employee_id, city, revenue, currencyCode, exits, levelCode } = person;
   const name = compactPersonName(employee);
   return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-record data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}">
-    ${placeHtml(place)}${teamAvatarHtml(person)}
+    ${placeHtml(place, revenue > 0)}${teamAvatarHtml(person)}
     <span class="homeb-text"><b data-i18n-skip>${name}</b><span class="note">${view.cityTitle(city)}</span></span>
     ${award && slots && leaderboardMemes.previewHtml({ period: "day", kind: award, slots, title: memeTitle(award, name) })}
     ${levelBadgeHtml(levelCode)}

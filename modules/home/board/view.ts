@@ -33,8 +33,8 @@ export function sectionHtml(title: HtmlValue, body: HtmlValue, end?: HtmlValue):
   return html`<header class="panel-head"><h3>${title}</h3>${end}</header><div class="panel-body">${body}</div>`;
 }
 
-export function placeHtml(place: number): Html {
-  return html`<span class="homeb-place ${place === 1 ? "is-top" : ""}" role="img" aria-label="Место ${place}">${place}</span>`;
+export function placeHtml(place: number, hasTakings = true): Html {
+  return html`<span class="homeb-place ${place === 1 && hasTakings ? "is-top" : ""}" role="img" aria-label="Место ${place}">${place}</span>`;
 }
 
 /** Sums of two currencies are never compared: each has its own list, in the order of first appearance. */
