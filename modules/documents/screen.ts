@@ -206,8 +206,9 @@ export default defineScreen({
     function show(change: Partial<View>): Promise<boolean> {
       clearTimeout(typing);
       Object.assign(view, change);
+      const loaded = listing.load();
       repaint();
-      return listing.load();
+      return loaded;
     }
 
     /** A selection never crosses folders. */
