@@ -82,6 +82,15 @@ it("a click on the map binds a point for good; a lost reply says so and leaves t
   await expect.poll(() => count(".map-pin")).toBe(pins + 1);
 });
 
+it("Enter on the map puts the point in its middle", async () => {
+  const { toasts } = await mountScreen("points", "manager");
+  await expect.poll(() => count(".map-pin")).toBeGreaterThan(1);
+  find(UNBOUND).click();
+  find("#pbMapHost > [tabindex]").focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => toasts.at(-1)).toMatch(/привязана к карте$/);
+});
+
 it("another city ends the binding: no point gets its place in the wrong one", async () => {
   const { server, selectCity } = await mountScreen("points", "owner");
   await expect.poll(() => count(UNBOUND)).toBeGreaterThan(0);

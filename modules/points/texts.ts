@@ -51,6 +51,7 @@ export const texts: TextTable = {
   "Подключи карту 2ГИС": ["Connect the 2GIS map", "Падключы карту 2ГІС", "2ГИС картасын қос"],
   "Добавь ключ MapGL API в Настройках — карта станет полноценной.": ["Add a MapGL API key in the Settings for a complete map.", "Дадай ключ MapGL API у Наладах — карта стане паўнавартаснай.", "Баптауларда MapGL API кілтін қос — карта толыққанды болады."],
   "Ниже — запасная карта OpenStreetMap.": ["Below is the spare OpenStreetMap one.", "Ніжэй — запасная карта OpenStreetMap.", "Төменде — қосалқы OpenStreetMap картасы."],
+  ". Без мыши: сдвинь карту стрелками и нажми Enter, точка встанет в её середину": [". Without a mouse: move the map with the arrow keys and press Enter to put the point in its middle", ". Без мышы: зрушы карту стрэлкамі і націсні Enter, пункт стане ў яе сярэдзіну", ". Тінтуірсіз: картаны көрсеткілермен жылжытып, Enter бас, нүкте ортасына қойылады"],
   "Кликни место на карте — точка": ["Click a place on the map for the point", "Клікні месца на карце — пункт", "Картадағы орынды бас — нүкте"],
   "Карта города": ["City map", "Карта горада", "Қала картасы"],
   "{0} без координат — нажми": ["{0} without coordinates: press", "{0} без каардынат — націсні", "{0} координатсыз — бас:"],

@@ -173,7 +173,7 @@ export function createCityMap(host: Host, repaint: () => void) {
       html`<p class="read-notice">${icon("map-pinned")}<span><b>Подключи карту 2ГИС</b> <span>Добавь ключ MapGL API в Настройках — карта станет полноценной. Ниже — запасная карта OpenStreetMap.</span></span></p>`
     }${keyedFailure && html`<p class="read-notice">${icon("map")}<span>${keyedFailure}</span></p>`}${
       name !== undefined &&
-      html`<div class="bulk-bar points-bind" role="status">${icon("crosshair")}<span><span>Кликни место на карте — точка</span> «${typed(name)}»</span>
+      html`<div class="bulk-bar points-bind" role="status">${icon("crosshair")}<span><span>Кликни место на карте — точка</span> «${typed(name)}»<span class="sr-only">. Без мыши: сдвинь карту стрелками и нажми Enter, точка встанет в её середину</span></span>
         <div class="actions">${buttonHtml({ label: "Отмена", isSmall: true, marks: { "data-pb-bind-cancel": true } })}</div></div>`
     }`;
   }
@@ -211,6 +211,16 @@ export function createCityMap(host: Host, repaint: () => void) {
     repaint();
   }
 
+  /** Whoever has no mouse moves the map, and Enter takes its middle. */
+  function takeMiddle({ key, repeat, target }: KeyboardEvent): void {
+    const isMap = target instanceof HTMLElement && target.parentElement === elements.pbMapHost;
+    if (key !== "Enter" || repeat || !isMap || coordinates.bound() === undefined) return;
+    const { left, top, width, height } = target.getBoundingClientRect();
+    const middle = { clientX: left + width / 2, clientY: top + height / 2 };
+    target.dispatchEvent(new MouseEvent("click", { bubbles: true, ...middle }));
+  }
+
+  elements.pbMapHost.addEventListener("keydown", takeMiddle, { signal: host.signal });
   const resized = new ResizeObserver(() => isRendered(elements.pbMapHost) && live?.map.resize());
   resized.observe(elements.pbMapHost);
   host.signal.addEventListener("abort", () => {
@@ -243,7 +253,9 @@ export function createCityMap(host: Host, repaint: () => void) {
     bind(name: string): void {
       isOpen = true;
       coordinates.bind(name);
-      if (coordinates.bound()) elements.pbMapSec.scrollIntoView({ behavior: "smooth", block: "start" });
+      if (!coordinates.bound()) return;
+      elements.pbMapSec.scrollIntoView({ behavior: "smooth", block: "start" });
+      elements.pbMapHost.querySelector<HTMLElement>(":scope > [tabindex]")?.focus({ preventScroll: true });
     },
     show(name: string): void {
       if (!coordinates.placeOf(name)) return;
