@@ -85,39 +85,39 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
   async function enrollSlot(slotDate: string, slotTime: string, control: Element): Promise<unknown> {
     if (refusesInPreview(host)) return;
     const [week, path, target] = [weekForQueue(), "/api/my/enroll", { slotDate, slotTime }];
-    const sent = withDay(REQUEST_SENT, slotDate, slotTime);
+    const named = (text: string) => withDay(text, slotDate, slotTime);
     if (week) {
-      const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
       return queue(
         week,
         {
           kind: "shift-request",
           path,
           target,
-          done: sent,
-          saved,
-          alreadySaved: "Эта заявка уже сохранена на устройстве",
+          done: named(REQUEST_SENT),
+          saved: named("Заявка сохранена на устройстве. Статус отправки — в очереди"),
+          alreadySaved: named("Эта заявка уже сохранена на устройстве"),
         },
         control,
       );
     }
     const outcome = await request.send({ path, body: target, about: `${slotDate} ${slotTime}`, control });
     if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");
-    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : sent);
+    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : named(REQUEST_SENT));
     return read.reload();
   }
 
   function queuedWithdrawal({ mine, employeeId }: OwnWeek, slotId: string, path: string): QueuedWrite {
     const entry = mine.find(({ id }) => id === slotId);
     if (entry?.status !== REQUESTED) throw new Error("Нужна исходная неподтверждённая заявка. Обновите список");
+    const named = (text: string) => withDay(text, entry.slot_date, entry.slot_time);
     return {
       kind: "shift-withdraw",
       path: `${path}/withdraw`,
       target: { slotId },
       more: { expectedSlot: { slotDate: entry.slot_date, slotTime: entry.slot_time, status: REQUESTED, employeeId } },
-      done: withDay("Запись отменена", entry.slot_date, entry.slot_time),
-      saved: "Отзыв сохранён на устройстве. Статус отправки — в очереди",
-      alreadySaved: "Отзыв уже сохранён на устройстве",
+      done: named("Запись отменена"),
+      saved: named("Отзыв сохранён на устройстве. Статус отправки — в очереди"),
+      alreadySaved: named("Отзыв уже сохранён на устройстве"),
     };
   }
 

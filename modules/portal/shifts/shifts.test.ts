@@ -40,7 +40,7 @@ test("a request made offline for a place that is gone meanwhile ends as a confli
   await click(ASK);
   await shows("#portalShiftActions", "Сохранено на устройстве — ждёт отправки");
   await click(`${ASK}:not([aria-busy])`);
-  await until(() => toasts.includes("Эта заявка уже сохранена на устройстве"));
+  await until(() => toasts.includes("Эта заявка уже сохранена на устройстве · 19 июля, вс, 17:00"));
 
   await server.api("photographer2").post("/api/my/enroll", LAST_PLACE);
   setOnline(true);
