@@ -89,13 +89,13 @@ function write(event: ShownEvent, cities: Cities, isOpen: boolean): Written {
   const minute = Math.floor(Date.now() / 60_000);
   const known = written.get(event);
   if (known?.cities === cities && known.minute === minute && known.isOpen === isOpen) return known;
-  const day = dayLabel(parseTimestamp(event.ts), zoneOf(event, cities));
+  const day = dayLabel(parseTimestamp(event.ts));
   const row = { cities, minute, isOpen, day, content: rowHtml(event, cities, isOpen) };
   written.set(event, row);
   return row;
 }
 
-/** Under the days of each event's own city. */
+/** Under the days of whoever reads: by the clocks of the cities, one evening would stand under two heads. */
 export function feedItems(events: readonly ShownEvent[], cities: Cities, open: ShownEvent | undefined): ListItem[] {
   const days = new Map<string, ListItem[]>();
   for (const event of events) {

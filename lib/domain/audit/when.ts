@@ -4,8 +4,8 @@ import { relativeTimeRu } from "../moments";
 
 const DAY_MS = 86_400_000;
 
-/** How many midnights of the city ago. */
-function daysAgo(date: string, zone: string): number {
+/** How many midnights of the city, or of the reader, ago. */
+function daysAgo(date: string, zone?: string): number {
   return Math.round((Date.parse(cityWallClock(zone).date) - Date.parse(date)) / DAY_MS);
 }
 
@@ -36,13 +36,13 @@ export function exactCityTime(moment: Date | null, zone: string): string {
   return inCityTime(`${formatBusinessDate(date)}, ${time}`, moment, zone);
 }
 
-/** The head over a day's changes. */
-export function dayLabel(moment: Date | null, zone: string): string {
+/** The head over a day's changes, by the reader's clock. */
+export function dayLabel(moment: Date | null): string {
   if (!moment) return "Без даты";
-  const { date } = cityWallClock(zone, moment);
-  const distance = daysAgo(date, zone);
+  const { date } = cityWallClock(undefined, moment);
+  const distance = daysAgo(date);
   if (distance === 0) return "Сегодня";
   if (distance === 1) return "Вчера";
-  const isThisYear = date.slice(0, 4) === cityWallClock(zone).date.slice(0, 4);
+  const isThisYear = date.slice(0, 4) === cityWallClock().date.slice(0, 4);
   return isThisYear ? formatBusinessDate(date).replace(/ \d{4} г\.$/, "") : formatBusinessDate(date);
 }
