@@ -76,8 +76,7 @@ function rowHtml(entry: DuelArchiveEntry, canManage: boolean): Html {
     end: [
       chipHtml(duelStatusLabel(status), status === "settled" ? "good" : "muted"),
       transferHtml(transferMinor !== 0 && balanceHtml(transferMinor / 100, entry.currencyCode)),
-      entry.status === "settled" && entry.canCancel && cancelFinalHtml(entry),
-      canManage && rematchButtonHtml(entry, "Реванш", "Повторить зарубу"),
+      html`<span class="duel-entry-actions">${entry.status === "settled" && entry.canCancel && cancelFinalHtml(entry)}${canManage && rematchButtonHtml(entry, "Реванш", "Повторить зарубу")}</span>`,
     ],
     marks: { "data-arena-history-row": true },
   });
