@@ -141,8 +141,8 @@ export function settledBeside(city: City, period: Period) {
  */
 export function creditsFrom(city: City, planned: Payout): PayoutCredits {
   const isOwn = (part: PeriodBalance) => part.city === city && isPartOf(planned, part);
-  const today = businessDate(city);
-  const untilToday = { from: planned.from, to: today > planned.to ? today : planned.to };
+  const [, to = planned.to] = [planned.to, businessDate(city)].sort();
+  const untilToday = { from: planned.from, to };
   const before = creditsUpTo(city, untilToday)(planned.name);
   const { parts, credits } = creditsUpTo(city, untilToday, [planned])(planned.name);
   const countedFor = (part: PeriodBalance, all: typeof credits) =>
