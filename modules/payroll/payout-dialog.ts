@@ -150,7 +150,11 @@ export function createPayoutDialog({
     const card = payrollEmpByName(host, name);
     const payee = card ? { employee_id: card.id } : { employee_name: name };
     const { row, city, period: paidFor } = opening;
-    const known = { known_paid: row.paid + row.paidOverlapping, known_payout: row.payout };
+    const known = {
+      known_paid: row.paid + row.paidOverlapping,
+      known_payout: row.payout,
+      known_left: leftToPay(row),
+    };
     const body = { city, amount, note, ...known, ...payrollPayoutPeriod(paidFor), ...payee };
     const outcome = await pay.send({ path: "/api/payroll/payout", body, key: opening.clientKey });
     if (!isFailed(outcome)) return outcome;

@@ -175,7 +175,9 @@ test("too much is paid only when it is meant, and then counts for this person's 
   const [left, tooMuch] = [offered(), offered() + 2922];
   await typeAmount(String(tooMuch));
   await press("Выплатить");
-  await expect.poll(() => textOf("#confirmDialog")?.replace(/\s/g, " ")).toContain("Переплата составит 2 922 ₽");
+  await expect
+    .poll(() => textOf("#confirmDialog")?.replace(/\s/g, " "))
+    .toMatch(/Осталось 0 ₽ 2 922 ₽ зачтётся за 11 июл\. — 20 июл\. Отмена/);
   await answer("#confirmCancelBtn");
   expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
   await press("Выплатить");
@@ -241,11 +243,15 @@ test("a colleague's payout since the dialog was opened is not paid a second time
   await expect.poll(() => textOf(cell("status"))).toContain("Частично");
 });
 
-test("a sum that a colleague's correction has outdated is not paid", async () => {
+const LAST_OF_JUNE = { employee_name: NAME, from: "2026-06-21", to: "2026-06-30", amount: 700 };
+
+test.each([
+  ["correction of one of its days", "/api/work-day/reopen", { date: "2026-07-15", reason: "сверка" }],
+  ["surplus for another decade", "/api/payroll/payout", LAST_OF_JUNE],
+])("a sum that a colleague's %s has outdated is not paid", async (_what, path, body) => {
   const { server, toasts } = await mountScreen("payroll", "manager");
   await press(`Выплатить ${NAME}`);
-  const reopening = { city: "severogorsk", date: "2026-07-15", reason: "сверка" };
-  expect((await server.api("owner").post("/api/work-day/reopen", reopening)).status).toBe(200);
+  expect((await server.api("owner").post(path, { city: "severogorsk", ...body })).status).toBe(200);
   await press("Выплатить");
   await expect.poll(() => toasts.at(-1)).toContain("сумма к выплате изменилась — список обновлён");
   expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([null, []]);

@@ -375,7 +375,7 @@ test("a city taken or given by hand is no longer the team's to give or to end", 
 });
 
 interface Payment {
-  amount?: number;
+  amounts?: number[];
   approval?: string;
   /** The category's new name at that time. */
   category?: string;
@@ -387,12 +387,14 @@ test.each([
   ["in the days before it is due is not asked for any more", 1, "2026-07-28", "2026-07-29", "01.08", {}, false],
   ["late in the next month is not taken for that month's", 25, "2026-08-03", "2026-08-21", "25.08", {}, true],
   ["by a rejected expense is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { approval: "rejected" }, true],
-  ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amount: -40_000 }, true],
+  ["back, as a deposit, is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amounts: [-40_000] }, true],
+  ["only for a place at a point is still asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amounts: [500] }, true],
+  ["in two parts is not asked for", 1, "2026-07-28", "2026-07-29", "01.08", { amounts: [15_000, 25_000] }, false],
   ["before its category was renamed", 1, "2026-07-28", "2026-07-29", "01.08", { renamed: "Офисы" }, false],
   ["under the category's new name", 1, "2026-07-28", "2026-07-29", "01.08", { category: "Помещения" }, false],
   ["between two renames", 1, "2026-07-28", "2026-07-29", "01.08", { category: "Помещения", renamed: "Офисы" }, false],
 ])("rent that is paid %s", async (_how, day, paidOn, today, due, payment, isAsked) => {
-  const { amount = 40_000, approval = "pending", category = "Аренда", renamed }: Payment = payment;
+  const { amounts = [40_000], approval = "pending", category = "Аренда", renamed }: Payment = payment;
   const { server, owner, rowOf } = setUp();
   const { id, rent_revision: revision } = await rowOf("severogorsk");
   const rent = { enabled: true, day, amount: 40_000, address: "", deposit: 0, revision };
@@ -404,10 +406,12 @@ test.each([
   server.switches.setClock(Date.parse(`${paidOn}T12:00:00Z`));
   const call = (name: string) => owner.send("PATCH", "/api/expense-categories/c2", { name });
   await call(category);
-  const paid = { city: "severogorsk", date: paidOn, category, amount, comment: "Офис" };
-  const { status, body } = await owner.post<{ item: { id: string } }>("/api/expenses", paid);
-  expect(status).toBe(200);
-  await owner.post(`/api/expenses/${body.item.id}/approval`, { approval });
+  for (const amount of amounts) {
+    const paid = { city: "severogorsk", date: paidOn, category, amount, comment: "Офис" };
+    const { status, body } = await owner.post<{ item: { id: string } }>("/api/expenses", paid);
+    expect(status).toBe(200);
+    await owner.post(`/api/expenses/${body.item.id}/approval`, { approval });
+  }
   if (renamed) await call(renamed);
   const asked = await reminders();
   server.switches.setClock(Date.parse(`${today}T12:00:00Z`));

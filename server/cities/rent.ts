@@ -2,7 +2,7 @@
 import type { OfficeRent } from "../../contracts/cities";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
-import { formatAmount } from "../../lib/domain/money";
+import { formatAmount, sumOf } from "../../lib/domain/money";
 import { asRecord } from "../../lib/parse";
 import { categoryIdOf, RENT_CATEGORY } from "../expense-categories/records";
 import { listedExpenses } from "../expenses/records";
@@ -71,12 +71,13 @@ function remind(city: City): { date: string; amount: number } | undefined {
   if (today < addDaysIso(date, -DAYS_OF_REMINDING)) return undefined;
   // Rent due on the 1st is paid in the last days of the month before, and the former month's may be late.
   const paidFrom = addDaysIso(date, -HALF_A_MONTH);
-  // A rejected expense is not in the books, and a refund, such as a deposit's, pays for nothing.
-  const isPaid = listedExpenses(city).some(
+  // A rejected expense is not in the books, and a refund, such as a deposit's, pays for nothing. A day's place at a shooting point is
+  // rent, too, but not the office's: so the reminders end with the whole sum.
+  const payments = listedExpenses(city).filter(
     ({ category, approval, amount: paid, date: paidOn }) =>
       categoryIdOf(city.world, category) === RENT_CATEGORY && approval !== "rejected" && paid > 0 && paidOn >= paidFrom,
   );
-  return isPaid ? undefined : { date, amount };
+  return sumOf(payments, (payment) => payment.amount) < amount ? { date, amount } : undefined;
 }
 
 export const rentReminders: DueWork = {

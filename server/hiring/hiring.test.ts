@@ -4,7 +4,7 @@ import type { RecruitingWorkspace } from "../../contracts/recruiting";
 import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { firstDaysOn } from "./first-day";
-import { leadsOf, recruitersOf } from "./records";
+import { leadsOf } from "./records";
 
 const city = "severogorsk";
 
@@ -43,22 +43,39 @@ test("a lead is booked in one step, once, and counted wherever the day's intervi
   });
 });
 
-test("booked by the number of a lead, a candidate keeps that one's source and gets what was typed of the rest", async () => {
+const UNKNOWN = { sourceCode: "", recruiterEmployeeId: "", sourceCampaign: "", sourceDetail: "" };
+const TYPED = { sourceCode: "flyers", recruiterEmployeeId: "101", sourceCampaign: "Лето", sourceDetail: "У метро" };
+
+test.each([
+  ["another source keeps theirs whole", { sourceCode: "avito" }, { ...UNKNOWN, sourceCode: "avito" }],
+  [
+    "the same source gets what was missing",
+    { sourceCode: "flyers", sourceDetail: "У вокзала" },
+    { ...TYPED, sourceDetail: "У вокзала" },
+  ],
+  ["no source gets the whole one", {}, TYPED],
+])("whoever is booked by the number of a lead of %s", async (_what, known, expected) => {
   const { server, api, lead, interviews } = await desk();
-  const recruiter = recruitersOf(cityByCode(server.world, city))[0]?.id;
-  const known = leadsOf(cityByCode(server.world, city)).find(({ id }) => id === lead.id)?.attribution;
-  Object.assign(known ?? {}, { sourceCode: "avito", sourceCampaign: "", sourceDetail: "", recruiterEmployeeId: "" });
-  const typed = {
-    sourceCode: "flyers",
-    recruiterEmployeeId: recruiter,
-    sourceCampaign: "Лето",
-    sourceDetail: "У метро",
-  };
-  await api.post("/api/interviews", { city, ...typed, phone: lead.phone, scheduledDate: TEST_DATE, time: "07:00" });
-  expect((await interviews()).find(({ leadId }) => leadId === lead.id)?.attribution).toMatchObject({
-    ...typed,
-    sourceCode: "avito",
-  });
+  const stored = leadsOf(cityByCode(server.world, city)).find(({ id }) => id === lead.id) ?? expect.unreachable();
+  Object.assign(stored.attribution, UNKNOWN, known);
+  const { name, phone } = lead;
+  await api.post("/api/interviews", { city, ...TYPED, name, phone, scheduledDate: TEST_DATE, time: "07:00" });
+  expect((await interviews()).find(({ leadId }) => leadId === lead.id)?.attribution).toMatchObject(expected);
+});
+
+test.each([
+  ["Петрова Анна", "анна", true],
+  ["", "Анна", true],
+  ["Алёна", "Алена Котова", true],
+  ["Анна Петрова", "Мария Петрова", false],
+])("«%s» is among the leads, and «%s» is booked by the same number: one person? %s", async (known, name, isOne) => {
+  const { server, api, lead, interviews } = await desk();
+  const stored = leadsOf(cityByCode(server.world, city)).find(({ id }) => id === lead.id) ?? expect.unreachable();
+  stored.name = known;
+  const meeting = { city, ...TYPED, name, phone: lead.phone, scheduledDate: TEST_DATE, time: "07:00" };
+  const { body } = await api.post("/api/interviews", meeting);
+  expect([stored.status, body.numberAlsoOf]).toEqual(isOne ? ["scheduled", undefined] : ["new", known]);
+  expect((await interviews()).find(({ id }) => id === body.id)).toMatchObject({ name, leadId: isOne ? lead.id : "" });
 });
 
 test("a no-show makes one lead, however often it is marked", async () => {

@@ -1,3 +1,4 @@
+import { nameKey } from "../../lib/domain/checks";
 import { dottedDate } from "../../lib/domain/dates";
 import { INTERVIEW_CODES, storedText } from "../../lib/domain/hiring-fields";
 import { waPhone } from "../../lib/domain/phone";
@@ -18,7 +19,16 @@ import { readAge, readContacts, readMeeting } from "./fields";
 import { statusFields } from "./leads";
 import { interviewBooked, leadKey } from "./notices";
 import { CONFLICT, cityOrLead, namedInterview, queuedCommand, queuedCreation, queuedEdit } from "./queued";
-import { type Candidate, type InCity, type Interview, interviewsOf, isOpen, type Lead, leadsOf } from "./records";
+import {
+  type Attribution,
+  type Candidate,
+  type InCity,
+  type Interview,
+  interviewsOf,
+  isOpen,
+  type Lead,
+  leadsOf,
+} from "./records";
 import { interviewTrail, leadTrail } from "./trails";
 import { changeInterview } from "./workflow";
 
@@ -77,7 +87,15 @@ function demandUnbooked(city: City, isTheirs: (interview: Interview) => boolean,
 const filledIn = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Fields>;
 
-/** Where the lead first came from stays. What nobody knew of that is taken from the form. */
+/**
+ * Where the lead first came from stays, whole: whoever brings people from another source has not brought this one. Only what
+ * nobody knew of that source is taken from the form.
+ */
+function originOf({ attribution: known }: Lead, typed: Attribution = known): Attribution {
+  const isSameSource = !known.sourceCode || known.sourceCode === typed.sourceCode;
+  return { ...(isSameSource ? { ...typed, ...filledIn(known) } : known), revision: 0 };
+}
+
 function bookLead(call: Call, found: InCity<Lead>, typed: Partial<Booking> = {}) {
   const { city, record: lead } = found;
   const meeting = book(call, city, {
@@ -87,7 +105,7 @@ function bookLead(call: Call, found: InCity<Lead>, typed: Partial<Booking> = {})
     comment: lead.comment && `Из лида · ${lead.comment}`,
     age: null,
     ...filledIn(typed),
-    attribution: { ...lead.attribution, ...typed.attribution, ...filledIn(lead.attribution), revision: 0 },
+    attribution: originOf(lead, typed.attribution),
     leadId: lead.id,
   });
   leadTrail.changed(call, found, { action: "lead.convert" }, () =>
@@ -102,7 +120,18 @@ function convert(call: Call, found: InCity<Lead>) {
   return bookLead(call, found);
 }
 
-/** Whoever is on file already is booked as that lead, or somebody would go on calling them. */
+/** «Анна» may be «Петрова Анна», and whoever has no name may be anybody. */
+function mayBeCalled(known: string, typed: string): boolean {
+  const [words = [], others = []] = [known, typed]
+    .map((name) => nameKey(name).split(" ").filter(Boolean))
+    .sort((one, other) => one.length - other.length);
+  return words.every((word) => others.includes(word));
+}
+
+/**
+ * Whoever is on file already is booked as that lead, or somebody would go on calling them. Of a lead with the same number and
+ * another name, such as a sister, nothing changes: the answer names them, so that a person can judge.
+ */
 function bookCandidate(call: Call, city: City) {
   const { input } = call;
   const candidate = { ...readContacts("interview", input), age: readAge(input.age) };
@@ -111,9 +140,10 @@ function bookCandidate(call: Call, city: City) {
   const isTheirs = ({ phone }: Candidate) => digits !== "" && waPhone(phone) === digits;
   demandUnbooked(city, isTheirs);
   const leads = leadsOf(city).filter(isTheirs);
-  const record = leads.find(({ status }) => status !== "scheduled") ?? leads[0];
-  if (!record) return replyOf(book(call, city, { ...candidate, attribution, leadId: "" }));
-  return bookLead(call, { city, record }, { ...candidate, attribution });
+  const own = leads.filter(({ name }) => mayBeCalled(name, candidate.name));
+  const record = own.find(({ status }) => status !== "scheduled") ?? own[0];
+  if (record) return bookLead(call, { city, record }, { ...candidate, attribution });
+  return { ...replyOf(book(call, city, { ...candidate, attribution, leadId: "" })), numberAlsoOf: leads[0]?.name };
 }
 
 function demandAsShown(call: Call, { record }: InCity<Interview>): void {

@@ -1,7 +1,7 @@
 // What somebody got too much for one period counts for the next that they are owed. No payout is changed for it: the credit
 // stands beside them, once below zero and once above.
 import type { PaidPeriod, PayoutCredits } from "../../contracts/payroll";
-import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { addMonthsIso, type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
@@ -13,7 +13,7 @@ import { type Balance, type Credit, creditsByGroup } from "../pay/even-out";
 import { totalOf } from "../pay/payout";
 import { otherCitiesOf } from "../pay/people";
 import { isPartOf } from "../summary/periods";
-import { daysOpened } from "../workday/days";
+import { businessDate, daysOpened } from "../workday/days";
 import { openPayIn } from "./open-days";
 import { payeesOf } from "./payees";
 import { knownPayouts, type Payout, payeeName, payoutsOf, totalPaid } from "./records";
@@ -67,6 +67,11 @@ function touchedMonths(city: City): string[] {
   return dates.map((date) => date.slice(0, 7));
 }
 
+function monthsOf({ from, to }: Period): string[] {
+  const month = from.slice(0, 7);
+  return month < to.slice(0, 7) ? [month, ...monthsOf({ from: `${addMonthsIso(month, 1)}-01`, to })] : [month];
+}
+
 /** Where somebody worked who has moved here since, in the same money. A row that a namesake has there is not theirs. */
 function formerCities(city: City, name: string): City[] {
   const isNamed = ({ fullName }: Employee) => nameKey(fullName) === nameKey(name);
@@ -92,8 +97,8 @@ const isOfWholeMonth = ({ from, to }: Credit<PeriodBalance>) => from.city === to
  */
 function creditsUpTo(city: City, period: Period, planned: readonly Payout[] = []) {
   const balances = oncePerRecord((each: City) => {
-    const months = new Set([...touchedMonths(each), period.from.slice(0, 7)]);
-    return [...months].map((month) => balancesIn(each, month, each === city ? planned : []));
+    const months = new Set([...touchedMonths(each), ...monthsOf(period)]);
+    return [...months].sort().map((month) => balancesIn(each, month, each === city ? planned : []));
   });
   return (name: string) => {
     // What a former city still owes is made up for first, so that both do not take the same surplus off.
@@ -130,11 +135,16 @@ export function settledBeside(city: City, period: Period) {
   };
 }
 
-/** For which other periods a payout would count. One that an earlier surplus has made up for needs nothing of it. */
+/**
+ * For which other periods a payout would count: at once for earlier ones, and for those that have been worked since it is taken
+ * off their own payout. One that an earlier surplus has made up for needs nothing of it.
+ */
 export function creditsFrom(city: City, planned: Payout): PayoutCredits {
   const isOwn = (part: PeriodBalance) => part.city === city && isPartOf(planned, part);
-  const before = creditsUpTo(city, planned)(planned.name);
-  const { parts, credits } = creditsUpTo(city, planned, [planned])(planned.name);
+  const [, to = planned.to] = [planned.to, businessDate(city)].sort();
+  const untilToday = { from: planned.from, to };
+  const before = creditsUpTo(city, untilToday)(planned.name);
+  const { parts, credits } = creditsUpTo(city, untilToday, [planned])(planned.name);
   const countedFor = (part: PeriodBalance, all: typeof credits) =>
     sumOf(all, ({ to, amount }) => (to.city === part.city && to.from === part.from && to.to === part.to ? amount : 0));
   return {

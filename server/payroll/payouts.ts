@@ -1,6 +1,7 @@
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { MAX_AMOUNT } from "../../lib/domain/money";
+import { leftToPay } from "../../lib/domain/payouts";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -80,18 +81,19 @@ function readPayee(city: City, input: Body, period: Period): Person {
 }
 
 /**
- * The sum offered was what `known_paid` had left of `known_payout`. If somebody has paid since, it would be paid twice,
- * and if a day was corrected, another sum is owed.
+ * The sum offered was `known_left`: what `known_paid` and other periods' surpluses had left of `known_payout`. If somebody has paid
+ * since, it would be paid twice, and if a day was corrected, in whichever period, another sum is owed.
  */
 function demandKnownFigures({ input }: Call, city: City, { name }: Person, period: Period): void {
   const isKnown = (known: unknown, present: number) =>
     known === undefined || Math.round(decimalOf(known) * 100) === Math.round(present * 100);
-  if (input.known_paid === undefined && input.known_payout === undefined) return;
+  const { known_paid, known_payout, known_left } = input;
+  if ([known_paid, known_payout, known_left].every((known) => known === undefined)) return;
   const row = payrollOf(city, period).rows.find(({ employee }) => nameKey(employee) === nameKey(name));
-  if (!isKnown(input.known_paid, row ? row.paid + row.paidOverlapping : 0)) {
+  if (!isKnown(known_paid, row ? row.paid + row.paidOverlapping : 0)) {
     throw new Refusal(409, "Пока окно было открыто, этому сотруднику уже провели выплату", { code: "PAYOUTS_CHANGED" });
   }
-  if (isKnown(input.known_payout, row?.payout ?? 0)) return;
+  if (isKnown(known_payout, row?.payout ?? 0) && isKnown(known_left, row ? leftToPay(row) : 0)) return;
   throw new Refusal(409, "Пока окно было открыто, сумма к выплате изменилась", { code: "PAY_CHANGED" });
 }
 

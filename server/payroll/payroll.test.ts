@@ -295,20 +295,27 @@ test("a surplus that is larger than the next decade's pay is taken off once, not
   expect(left).toEqual([0, Number(third) - 100, Number(third) - 100]);
 });
 
-test.each([-400, 0, 500])("a payout of what two decades are owed and %i is announced as it is booked", async (more) => {
+test.each([-400, 0, 500, 900_000])("a payout of what two decades are owed and %i counts as announced", async (more) => {
   const { city, owner, post, payroll } = openPayroll();
   const { id: employee_id, fullName: employee_name = "" } = city.employees[0] ?? {};
   payoutsOf(city, JUNE).length = 0;
-  const rowOf = async (decade: string) =>
-    (await payroll(JUNE, decade)).rows.find(({ employee }) => employee === employee_name) ?? expect.unreachable();
-  const [first, second] = [(await rowOf("1")).payout, (await rowOf("2")).payout];
+  const rowOf = async (month: string, decade: string) =>
+    (await payroll(month, decade)).rows.find(({ employee }) => employee === employee_name) ?? expect.unreachable();
+  const lefts = async () => [leftToPay(await rowOf(JUNE, "3")), leftToPay(await rowOf("2026-07", "2"))];
+  const [first, second] = [(await rowOf(JUNE, "1")).payout, (await rowOf(JUNE, "2")).payout];
+  const [third = 0, july = 0] = await lefts();
   const payout = { city: city.code, ...payrollRange(JUNE, "2"), amount: first + second + more };
   const asked = new URLSearchParams({ ...payout, employee_name, amount: String(payout.amount) });
   const { credits, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
-  expect(credits).toEqual([{ ...payrollRange(JUNE, "1"), amount: first + Math.min(0, more) }]);
-  expect(overpaid).toBe(Math.max(0, more));
   await post("/api/payroll/payout", { ...payout, employee_id });
-  expect([(await rowOf("1")).paid, overpaidOf(await rowOf("2"))]).toEqual([credits[0]?.amount, overpaid]);
+  const [thirdNow = 0, julyNow = 0] = await lefts();
+  const counted = [
+    { ...payrollRange(JUNE, "1"), amount: (await rowOf(JUNE, "1")).paid },
+    { ...payrollRange(JUNE, "3"), amount: third - thirdNow },
+    { ...payrollRange("2026-07", "2"), amount: july - julyNow },
+  ];
+  expect(credits).toEqual(counted.filter(({ amount }) => amount));
+  expect([credits[0]?.amount, overpaid]).toEqual([first + Math.min(0, more), Math.max(0, more - third - july)]);
 });
 
 test("a payout is announced for no decade that another one's surplus has made up for", async () => {
@@ -322,10 +329,10 @@ test("a payout is announced for no decade that another one's surplus has made up
   const planned = { ...payrollRange(JUNE, "2"), amount: String(second + 500) };
   const asked = new URLSearchParams({ city: city.code, employee_name: name, ...planned });
   const { credits, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
-  expect([credits, overpaid]).toEqual([[], 500]);
+  expect([credits, overpaid]).toEqual([[{ ...payrollRange("2026-07", "2"), amount: 500 }], 0]);
 });
 
-test("what is paid for a month as a whole is announced as no surplus beside a decade's payout", async () => {
+test("what is paid for a month as a whole is announced for none of its decades beside one's payout", async () => {
   const { city, owner, post, payroll } = openPayroll();
   const { id: employee_id, fullName: employee_name = "" } = city.employees[0] ?? {};
   payoutsOf(city, JUNE).length = 0;
@@ -334,7 +341,8 @@ test("what is paid for a month as a whole is announced as no surplus beside a de
   await post("/api/payroll/payout", { employee_id, month: JUNE, amount });
   const planned = { ...payrollRange(JUNE, "1"), amount: "300" };
   const asked = new URLSearchParams({ city: city.code, employee_name, ...planned });
-  expect((await owner.get(`/api/payroll/credits?${asked}`)).body).toMatchObject({ credits: [], overpaid: 300 });
+  const credits = [{ ...payrollRange("2026-07", "2"), amount: 300 }];
+  expect((await owner.get(`/api/payroll/credits?${asked}`)).body).toMatchObject({ credits, overpaid: 0 });
 });
 
 test("what is paid for a day that is open again is announced as no surplus", async () => {
@@ -344,11 +352,11 @@ test("what is paid for a day that is open again is announced as no surplus", asy
   await post("/api/work-day/reopen", { date: "2026-06-25", reason: "поздний чек" });
   const payout = { city: "severogorsk", employee_name: employee, ...payrollRange(JUNE, "3"), amount: 300 };
   const asked = new URLSearchParams({ ...payout, amount: "300" });
-  const { openPaid, overpaid } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
+  const { openPaid, credits } = (await owner.get<PayoutCredits>(`/api/payroll/credits?${asked}`)).body;
   await post("/api/payroll/payout", payout);
   const row = await third();
-  expect([row.openPaid, overpaidOf(row), row.payout + row.openPaid]).toEqual([openPaid, overpaid, due]);
-  expect([openPaid > 0, overpaid]).toEqual([true, 300]);
+  expect([row.openPaid, overpaidOf(row), row.payout + row.openPaid]).toEqual([openPaid, 300, due]);
+  expect([openPaid > 0, credits.map(({ amount }) => amount)]).toEqual([true, [300]]);
 });
 
 test("what was overpaid last month is taken off the next payout; a correction that comes after that is owed anew", async () => {

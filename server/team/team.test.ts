@@ -15,6 +15,7 @@ import { cityByCode } from "../ground/rights";
 import { interviewsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { noFigures } from "../pay/payout";
+import { peopleOn } from "../pay/people";
 import { dayOf } from "../workday/days";
 import { takingsPerHour } from "./figures";
 
@@ -78,6 +79,23 @@ test("whoever calls somebody reads the corrected phone on the booking and on the
   // Nobody has looked at next week yet.
   const next = await owner.get<{ slots: ShiftSlot[] }>(`/api/shift-slots?city=${HOME}&week=2026-07-20`);
   expect(next.body.slots.find((slot) => slot.employee_id === id)?.phone).toBe(corrected);
+});
+
+test("a new level counts from the next shift on, and whoever gives it reads by which one today's is paid", async () => {
+  const { server, edit } = openTeam();
+  const { employeeId, fullName: employee } = server.account("photographer2");
+  const salary = (date: string) =>
+    peopleOn(cityByCode(server.world, HOME), date).find((person) => person.employeeId === employeeId)?.salary;
+  const [shift] = dayOf(cityByCode(server.world, HOME), TEST_DATE).shifts.filter(
+    ({ fields }) => fields.employee_id === employeeId,
+  );
+  expect((await edit(employee, { phone: "+79005550001" })).body.levelToday).toBeUndefined();
+  expect((await edit(employee, { level_code: "PRO" })).body.levelToday).toBe("SSH");
+  server.switches.deliverCheck({ employee, amount: 9000 - (shift?.fields.revenue ?? 0) });
+  server.switches.setClock(Date.parse("2026-07-17T12:00:00+03:00"));
+  server.switches.deliverCheck({ employee, amount: 2000 });
+  // 45 % of 9 000 as «СШ», and 45 % of 2 000 as «ПРО».
+  expect([salary(TEST_DATE), salary("2026-07-17")]).toEqual([4050, 900]);
 });
 
 test("whoever moves still sees in their cabinet what the city before owes them, beside what they earn in the new one", async () => {

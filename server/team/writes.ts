@@ -19,7 +19,8 @@ import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
 import { adoptBookings, followPerson } from "../shifts/bookings";
-import { daysOpened } from "../workday/days";
+import { daysOpened, runningDay } from "../workday/days";
+import { formerLevelOn } from "../workday/first-shift";
 import { accountsOf, isAtWork, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
 import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
@@ -142,6 +143,7 @@ export const cardWrites = [
     apply(call, { city, employee }, picture) {
       if (!employee) demandInUse(city);
       const interview = call.input.interviewId ? interviewToHire(call, call.input.interviewId) : undefined;
+      const level = employee?.level;
       const card = employee
         ? updateEmployee(call, { city, employee }, picture)
         : addEmployee(call, city, readCardFields(call.input), picture);
@@ -153,6 +155,8 @@ export const cardWrites = [
         employee: rosterEntry(card),
         hiringLink,
         ...(atWork !== card.city && { finishesIn: atWork.title }),
+        levelToday:
+          employee && employee.level !== level ? formerLevelOn(runningDay(call.world, atWork), employee) : undefined,
       };
     },
   }),

@@ -47,6 +47,15 @@ export function levelOn(world: World, { id, level }: Employee, date: string): st
   return levelOnShift({ level_code: level, first_shift_date: firstShiftDate(world, id) }, date);
 }
 
+/** The code by which somebody's shift of that day is paid, if it is no longer their level: a new one counts from the next shift on. */
+export function formerLevelOn(day: Day, employee: Employee): string | undefined {
+  const level = levelOn(day.city.world, employee, day.date);
+  const codes = shiftsOf(day, { employeeId: employee.id, fullName: employee.fullName }).map(
+    ({ fields }) => fields.level_code,
+  );
+  return codes.findLast((code) => code !== level && code !== "IF");
+}
+
 /** The code by which a new shift begins, unless somebody chooses another one: no card says the level of whoever has none. */
 export function startingLevel({ city, date }: Day, fields: WorkShiftFields): string {
   const { level_code } = fields;

@@ -138,7 +138,8 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
 
   function doneText(outcome: Accepted | Queued, booking: Booking): string {
     const { lead, city } = booking;
-    const known = outcome.kind === "accepted" && !lead && asText(asRecord(outcome.reply.lead).name);
+    const reply = outcome.kind === "accepted" && !lead ? outcome.reply : {};
+    const [known, other] = [asText(asRecord(reply.lead).name), asText(reply.numberAlsoOf)];
     if (outcome.kind === "accepted") {
       if (!lead && booking.isUnstored) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
       if (outcome.reply.idempotent) return "Встреча уже была записана";
@@ -146,8 +147,13 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     const title = host.state.cities.find(({ code }) => code === city)?.title || city;
     const meeting = lead ? { ...lead, ...booking.fields } : booking.fields;
     const booked = `Записано: ${meetingText(meeting)}`;
-    const done = known ? `${known}: уже есть в лидах · ${booked}` : booked;
-    return city === host.city.code() ? done : `${done} · ${title}`;
+    const parts = [
+      known && `${known}: уже есть в лидах`,
+      booked,
+      other && `Тот же номер у лида: ${other}`,
+      city !== host.city.code() && title,
+    ];
+    return parts.filter(Boolean).join(" · ");
   }
 
   const dialog = createFormDialog<Opening, Booking>(host, elements.interviewDialog, {

@@ -123,20 +123,31 @@ test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан»
   expect([lead?.status, textOf("#ivbScope [aria-pressed=true]")]).toEqual(["scheduled", "Сегодня · 3"]);
 });
 
+/** By the number of a lead. */
+async function book(lead: { phone: string }, name: string, time: string): Promise<void> {
+  const phone = lead.phone.replace("+7", "8").replace(/\D/g, "");
+  at("#addInterviewButton")?.click();
+  await expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]"), LONG).toContain("Новая запись");
+  await userEvent.fill(at("#interviewForm [name=comment]") ?? document.body, time);
+  submit("#interviewForm", { name, phone, sourceCode: "avito", scheduledDate: TEST_DATE, time });
+}
+
+test("whoever is booked by the number of somebody else leaves that lead to be called, and its name is told", async () => {
+  const { city, toasts } = await openBoard(LEASED, "manager");
+  const lead = leadsOf(city).find(({ status }) => status === "new") ?? expect.unreachable();
+  await book(lead, "Зоя", "21:00");
+  await expect.poll(() => toasts, LONG).toEqual([`Записано: Зоя, 16.07 в 21:00 · Тот же номер у лида: ${lead.name}`]);
+  expect(lead.status).toBe("new");
+});
+
 test("a candidate who is on file is booked as their lead, and once", async () => {
   const { city, toasts } = await openBoard(LEASED, "manager");
   const lead = leadsOf(city).find(({ status }) => status === "new") ?? expect.unreachable();
-  const phone = lead.phone.replace("+7", "8").replace(/\D/g, "");
-  async function book(time: string): Promise<void> {
-    at("#addInterviewButton")?.click();
-    await expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]"), LONG).toContain("Новая запись");
-    await userEvent.fill(at("#interviewForm [name=comment]") ?? document.body, time);
-    submit("#interviewForm", { name: "Зоя", phone, sourceCode: "avito", scheduledDate: TEST_DATE, time });
-  }
-  await book("21:00");
-  await expect.poll(() => toasts, LONG).toEqual([`${lead.name}: уже есть в лидах · Записано: Зоя, 16.07 в 21:00`]);
+  const [name = ""] = lead.name.split(" ");
+  await book(lead, name, "21:00");
+  await expect.poll(() => toasts, LONG).toEqual([`${lead.name}: уже есть в лидах · Записано: ${name}, 16.07 в 21:00`]);
   expect(lead.status).toBe("scheduled");
-  await book("22:00");
+  await book(lead, name, "22:00");
   await expect
     .poll(() => textOf("#interviewDialog[open] [data-form-problem]"), LONG)
     .toBe("Кандидат уже записан на собеседование: 16.07.2026 в 21:00");

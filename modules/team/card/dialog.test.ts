@@ -70,11 +70,16 @@ test("a new card that comes directly and whose answer was lost is found in the l
   expect(server.switches.requests(SAVE)).toHaveLength(1);
 });
 
-test("whoever moves somebody in mid-shift reads where their checks go until it ends", async () => {
-  const { server } = await mountScreen("team", "owner");
+test.each([
+  ["through the queue", {}],
+  ["directly", { vk_user_id: "vk.com/id77" }],
+])("whoever moves and promotes somebody in mid-shift, %s, reads what their shift keeps", async (_road, more) => {
+  const { server, toasts } = await mountScreen("team", "owner");
   await edit(server.account("photographer").employeeId ?? "");
-  await save({ city: "primorsk" });
-  await expect.poll(caption, LONG).toContain("Смена ещё идёт: Северогорск. До её конца");
+  await save({ city: "primorsk", level_code: "SSH", ...more });
+  await expect
+    .poll(() => toasts.join(), LONG)
+    .toMatch(/Смена ещё идёт: Северогорск\. До её конца.*Сегодняшний выход остаётся «ПРО»/);
 });
 
 test("a photo that waits with its card outlives a reload, and a failure to send it is told", async () => {

@@ -8,6 +8,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { levelOfCode } from "../../../lib/domain/levels";
 import { formatPhone } from "../../../lib/domain/phone";
 import { EMP_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
@@ -66,11 +67,14 @@ const MERGED = "EMPLOYEE_MERGED";
 const SAVED = "Сотрудник сохранён";
 const CONFIRMED = "Карточка подтверждена сервером.";
 
-/** The checks of somebody who was moved in mid-shift go on coming in where it runs: in the new city nobody finds them. */
-const confirmedText = ({ finishesIn }: Reply) =>
-  finishesIn
-    ? `Карточка подтверждена сервером. Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.`
-    : CONFIRMED;
+/**
+ * What today's shift keeps of the card before. The checks of somebody who was moved go on coming in where it runs, for in the new
+ * city nobody finds them, and it is paid by the level with which it began.
+ */
+const keptToday = ({ finishesIn, levelToday }: Reply) => [
+  finishesIn && `Смена ещё идёт: ${finishesIn}. До её конца чеки записываются там.`,
+  levelToday && `Сегодняшний выход остаётся «${levelOfCode(asText(levelToday))}»: его уровень меняют в «Рабочем дне».`,
+];
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -240,7 +244,8 @@ export function createEmployeeDialog(host: Host) {
       opening.adoptedReceipt = receipt.key;
       adopt(opening, receipt.id, receipt.baseline);
     }
-    const confirmed = receipt?.state === "confirmed" ? confirmedText(receipt.reply) : "";
+    const confirmed =
+      receipt?.state === "confirmed" ? [CONFIRMED, ...keptToday(receipt.reply)].filter(Boolean).join(" ") : "";
     if (receipt && wasWaiting && !opening.unsettled.length) tellDone(host, receipt.key, confirmed);
     const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
     if (refusal?.state === "refused" && refusal.key !== opening.answeredRefusal) {
@@ -374,7 +379,8 @@ export function createEmployeeDialog(host: Host) {
     const done = isHired ? "Сотрудник оформлен из собеседования" : SAVED;
     const isToGetLogin = !opening.id && signIn?.state === "none";
     // In one message: a second one would cover the first.
-    if (isComplete) tellDone(host, key, isToGetLogin ? `${done} · ${missingLoginText(host, signIn)}` : done);
+    const told = [done, isToGetLogin && missingLoginText(host, signIn), ...keptToday(reply)];
+    if (isComplete) tellDone(host, key, told.filter(Boolean).join(" · "));
     if (isHired) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }

@@ -178,7 +178,10 @@ test.each([
     const { toasts } = await mountScreen("today", "owner", { server });
     await press("#reopenShiftButton");
     await explain();
-    await shows("#confirmDialog[open]", /на прежних условиях\?.* получит Оксана Селезнёва, а не Ольга Громова\./);
+    await shows(
+      "#confirmDialog[open]",
+      /на прежних условиях\?.*Доля руководителя: [\d\s]+₽ → [\d\s]+₽, получит Оксана Селезнёва, а не Ольга Громова\./,
+    );
     expect(document.activeElement?.textContent).toBe("Оставить прежние");
     expect(day.closedWith).toBeDefined();
     await press(`#confirmDialog[open] ${button}`);

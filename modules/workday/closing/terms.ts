@@ -23,7 +23,10 @@ function changeText(change: Record<string, unknown>, currency: string | undefine
   const [from, to] = [asText(change.from), asText(change.to)];
   const paid = PAID[change.what as TermsChange["what"]];
   if (!to) return `${paid}: ${was} → ${now}.`;
-  return from ? `${paid}: ${now} получит ${to}, а не ${from}.` : `${paid}: ${now} получит ${to}.`;
+  if (!from) return `${paid}: ${now} получит ${to}.`;
+  return was === now
+    ? `${paid}: ${now} получит ${to}, а не ${from}.`
+    : `${paid}: ${was} → ${now}, получит ${to}, а не ${from}.`;
 }
 
 /** Nothing without an answer: either one decides what everybody is paid who has earned that day. */
