@@ -68,7 +68,7 @@ function correctionIn(input: Body): Body {
 }
 
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
-export function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
+function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
   const waitsAgain =
     differs("amount") || differs("date") || (record.approval === "rejected" && EXPENSE_FIELDS.some(differs));
