@@ -81,6 +81,7 @@ export function createBulk(workspace: Workspace) {
     const said = `Срок изменён у ${done} ${pluralize(done, "задачи", "задач", "задач")}`;
     const [conflict] = conflicts.values();
     if (conflict) {
+      repaint();
       overtaken = [...conflicts.keys()].flatMap((id) => tasks.find(id) ?? []);
       const theirs = overtaken.map((task) => `«${task.title}» — ${dueLabel(task, todayIso()).text}`).join(", ");
       const message = `Коллега за это время поставил свой срок: ${theirs}. Сохрани ещё раз, чтобы заменить`;
