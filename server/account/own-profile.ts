@@ -1,7 +1,7 @@
 import { b64urlToBuf } from "../../lib/net/base64url";
 import { asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
-import { readPhone, readText } from "../ground/fields";
+import { correctionIn, readPhone, readText } from "../ground/fields";
 import { fileResponse } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
@@ -85,8 +85,9 @@ export const ownProfileRoutes = [
       conflictCode: "PROFILE_CONFLICT",
     },
     apply({ world, account, body }) {
+      const { full_name = account.fullName } = correctionIn({ full_name: body.full_name }, body.before);
       Object.assign(account, {
-        fullName: readFullName(body.full_name),
+        fullName: readFullName(full_name),
         avatar: readAvatar(body, account.avatar),
         contacts: readContacts(body, account.contacts),
       });

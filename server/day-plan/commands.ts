@@ -12,11 +12,11 @@ import { demandOpen } from "../workday/days";
 import { contentHash, withdrawOutdatedApproval } from "./approval";
 import { demandPlanUnchanged, demandRowUnchanged, demandTargetUnchanged, revisionConflict } from "./guards";
 import { mayApprovePlan } from "./powers";
-import { cityTargetMinor, nameOfRow, type PlannedDay } from "./records";
+import { cityTargetMinor, nameOfRow, type Plan, type PlannedDay } from "./records";
 import { planRecord } from "./reply";
 import { deleteRow, patchRow, previewReplacement, replaceRow, setOutcome, upsertRow } from "./row-commands";
 import { offersFor, takeOffers } from "./sources";
-import { setCityPlan, setFirstDayPlan, setPlanComponents } from "./target-commands";
+import { setCityPlan, setFirstDayPlan, setPlanComponents, setTarget } from "./target-commands";
 
 interface Command {
   /** What it must have seen unchanged, beside the plan as a whole. */
@@ -143,10 +143,20 @@ function record(call: Call, planned: PlannedDay, change: () => unknown): void {
   });
 }
 
-/** Sets the city's whole target as the editor's own command does. */
-export function changeCityPlan(call: Call, planned: PlannedDay, amountMinor: number, reason: string): void {
+interface Target {
+  totalMinor: number;
+  firstDay: Plan["firstDay"];
+}
+
+/** Sets the city's whole target, and the first days' part of it, as the editor's own command does. */
+export function changeCityPlan(
+  call: Call,
+  planned: PlannedDay,
+  { totalMinor, firstDay }: Target,
+  reason: string,
+): void {
   demandOpen(planned.day);
-  const change = setCityPlan(planned, { amountMinor }, call);
+  const change = setTarget(call, planned, totalMinor, firstDay);
   record({ ...call, input: { command: "set_city_plan", payload: { reason } } }, planned, change);
 }
 

@@ -4,7 +4,7 @@ import { type Body, Refusal } from "../ground/http";
 import type { Author } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { money } from "../workday/days";
-import { businessDayTrail } from "../workday/trails";
+import { businessDayTrail, type LoggedDay } from "../workday/trails";
 import type { Plan, PlannedDay } from "./records";
 import { calculationOf } from "./summary";
 
@@ -20,16 +20,23 @@ function readFirstDay(count: unknown, amount: unknown) {
   throw new Refusal(422, "Укажите число ПД: для ненулевого плана нужен хотя бы один человек");
 }
 
-function setTarget(author: Author, { city, plan, day }: PlannedDay, totalMinor: number, firstDay: Plan["firstDay"]) {
+export function setTarget(
+  author: Author,
+  { city, plan, day }: PlannedDay,
+  totalMinor: number,
+  firstDay: Plan["firstDay"],
+) {
   readMinor(totalMinor, "План города");
   if (totalMinor < (firstDay?.amountMinor ?? 0)) throw new Refusal(422, "План города не может быть меньше плана ПД");
   demandMoneyUnlocked(city, day.date);
   return () => {
+    const logged: LoggedDay = { day, firstDay: plan.firstDay };
     plan.firstDay = firstDay;
     if (day.managedPlanMinor === totalMinor) return;
     const whole = Math.round(totalMinor / 100);
     const summary = whole === day.plan ? undefined : `план дня ${money(day, day.plan)} → ${money(day, whole)}`;
-    businessDayTrail.changed(author, { day }, { action: "work_day.plan_edit", summary }, () => {
+    businessDayTrail.changed(author, logged, { action: "work_day.plan_edit", summary }, () => {
+      logged.firstDay = firstDay;
       day.managedPlanMinor = totalMinor;
       day.plan = whole;
       day.planRevision = day.revision;

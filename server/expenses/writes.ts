@@ -13,7 +13,7 @@ import { MAX_AMOUNT } from "../../lib/domain/money";
 import { isRecord } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
 import { conflict } from "../ground/conflict";
-import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
+import { correctionIn, readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
@@ -61,14 +61,8 @@ function demandAsShown(call: Call, found: FoundExpense, wanted: Partial<ExpenseF
   });
 }
 
-/** A client may send the whole record. Of one that names in `before` what the person has changed, the rest is no change. */
-function correctionIn(input: Body): Body {
-  const { before } = input;
-  return isRecord(before) ? Object.fromEntries(Object.entries(input).filter(([name]) => name in before)) : input;
-}
-
 /** An approval was given for a sum on a date. A rejection is answered by any correction. */
-export function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
+function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
   const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
   const waitsAgain =
     differs("amount") || differs("date") || (record.approval === "rejected" && EXPENSE_FIELDS.some(differs));
@@ -114,7 +108,7 @@ export const writeRoutes = [
     ignoresKey: true,
     apply(call, found) {
       const before = { ...found.record };
-      const next = readFields({ ...before, ...correctionIn(call.input) }, before.kind);
+      const next = readFields({ ...before, ...correctionIn(call.input, call.input.before) }, before.kind);
       demandAsShown(call, found, next);
       const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
       const after = { ...next, approval: approvalAfter(before, next) };

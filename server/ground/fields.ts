@@ -115,3 +115,12 @@ export function demandUnmoved(
     ...lastChange,
   });
 }
+
+/**
+ * A form may send its whole record. If it names in `before` what its person has changed, with the values that it had shown, the
+ * rest is no change: somebody else may have set it meanwhile.
+ */
+export function correctionIn<Fields extends object>(sent: Fields, before: unknown): Partial<Fields> {
+  if (!isRecord(before)) return sent;
+  return Object.fromEntries(Object.entries(sent).filter(([name]) => name in before)) as Partial<Fields>;
+}

@@ -3,6 +3,8 @@ import { expect, test } from "vitest";
 import type { AuditFeedReply } from "../../contracts/history";
 import type { Reply } from "../../contracts/reply";
 import { asRecords, asText } from "../../lib/parse";
+import { planAt } from "../day-plan/plan.fixture";
+import { auditLog } from "../ground/audit";
 import { TEST_DATE } from "../in-process";
 import {
   CITY,
@@ -16,6 +18,8 @@ import {
   YESTERDAY,
 } from "../testing/there-and-back.fixture";
 import { OTHER_DATA } from "./fields";
+
+const PNG = `data:image/png;base64,${btoa("\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x01\0\0\0\x01\x08\x06\0\0\0\x1f\x15\xc4\x89")}`;
 
 const itemsOf = async ({ get }: Office, path: string, list = "items") =>
   asRecords((await get<Reply>(`/api/${path}`))[list]);
@@ -106,6 +110,93 @@ test.each(Object.entries(UNDONE))(
     }
   },
 );
+
+/** The newest expense, of which that is changed. */
+const alter =
+  (change: object): Deed =>
+  async (office) =>
+    office.send("PATCH", `/api/expenses/${await first(office, book)}`, { reason: "сверка", ...change });
+const decide =
+  (approval: string): Deed =>
+  async (office) =>
+    office.post(`/api/expenses/${await first(office, book)}/approval`, { approval });
+const correctNewestCheck =
+  (amount: number): Deed =>
+  async (office) => {
+    const [newest = {}] = await itemsOf(office, `checks?city=${CITY}&date=${TEST_DATE}`);
+    const asked = { amount, expected_amount_minor: Number(newest.amount) * 100, reason: "лишний ноль" };
+    return office.send("PATCH", `/api/checks/${newest.id}`, asked);
+  };
+const planParts =
+  (teamAmountMinor: number, pdAmountMinor: number): Deed =>
+  async ({ server }) => {
+    const parts = await planAt({ login: "owner" }, server).setTarget(teamAmountMinor, pdAmountMinor, 1);
+    if (parts.status !== 200) throw new Error(JSON.stringify(parts.body));
+  };
+const photographed: Deed = async (office) =>
+  office.post(`/api/inventory/${await first(office, `inventory?city=${CITY}`)}/files`, { name: "a.png", data: PNG });
+const repaired: Deed = async (office) => {
+  const issued = (await itemsOf(office, `equipment?city=${CITY}`)).find(({ status }) => status === "issued");
+  return office.post("/api/equipment", { id: issued?.id, status: "repair" });
+};
+
+/** What was there before, the change that is taken back, what has become of the same record meanwhile, and whether it can go. */
+test.each<[string, Deed[], Deed, Deed, boolean]>([
+  [
+    "takings lowered over a mistyped check that was corrected since",
+    [(office) => check(office, "Анна Ветрова")],
+    (office) => typeInto(office, "Анна Ветрова", { revenue: 11_550 }),
+    correctNewestCheck(150),
+    false,
+  ],
+  [
+    "the level of a shift whose check was corrected since",
+    [(office) => check(office, "Анна Ветрова")],
+    (office) => typeInto(office, "Анна Ветрова", { level_code: "N" }),
+    correctNewestCheck(150),
+    true,
+  ],
+  ["the words of an expense that was refused since", [], alter({ comment: "бумага" }), decide("rejected"), true],
+  [
+    "the date of an approved expense whose sum was corrected since",
+    [decide("approved")],
+    alter({ date: YESTERDAY }),
+    alter({ amount: 40_000 }),
+    true,
+  ],
+  ["an item's photo", [], photographed, rates({ trainee: 12 }), false],
+  ["the repair of what somebody holds", [], repaired, rates({ trainee: 12 }), false],
+  [
+    "the plan of the first days",
+    [planParts(5_000_000, 1_000_000)],
+    planParts(5_000_000, 2_000_000),
+    () => undefined,
+    true,
+  ],
+  [
+    "the plan of the first days, divided anew since",
+    [planParts(5_000_000, 1_000_000)],
+    planParts(5_000_000, 2_000_000),
+    planParts(4_000_000, 3_000_000),
+    false,
+  ],
+])("%s: only its own change is taken back, or none is offered", async (_name, agreed, change, meanwhile, isOffered) => {
+  const after = async (deeds: Deed[]) => {
+    const office = openOffice();
+    for (const deed of deeds) await deed(office);
+    return office;
+  };
+  const sums = (office: Office) => sumsOf(office, [`operations/day-plan?city=${CITY}&date=${TEST_DATE}`]);
+  const office = await after(agreed);
+  const auditId = auditLog(office.server.world).length + 1;
+  await change(office);
+  await meanwhile(office);
+  const left = await sums(isOffered ? await after([...agreed, meanwhile]) : office);
+  const { events } = await office.get<AuditFeedReply>("/api/audit?limit=20");
+  const { status } = await office.owner.post("/api/audit/undo", { auditId, reason: "" });
+  expect([events.find(({ id }) => id === auditId)?.undo.available, status]).toEqual([isOffered, isOffered ? 200 : 422]);
+  expect(await sums(office)).toEqual(left);
+});
 
 const close: Deed = ({ post }) => post("/api/work-day/commit", { date: TEST_DATE, status: "closed", plan: 50_000 });
 const reopen: Deed = ({ post }) => post("/api/work-day/reopen", { date: TEST_DATE, reason: "опечатка" });

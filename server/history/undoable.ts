@@ -1,6 +1,7 @@
 // The records whose changes can be taken back, each by its own write.
 import type { ShootingPoint } from "../../contracts/points";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
 import { accessTrail, mayChangeAccess } from "../access/accounts";
 import { saveAccess } from "../access/routes";
@@ -11,7 +12,6 @@ import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";
 import { changeExpense, demandSumUnlocked, expenseTrail, newTwins, restoreExpense } from "../expenses/trail";
-import { approvalAfter } from "../expenses/writes";
 import { type AuditEvent, auditLog } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { type Body, Refusal } from "../ground/http";
@@ -91,6 +91,13 @@ function demandOwnMoney({ event, world }: Logged, day: Day, shift: Shift): void 
     throw new Refusal(422, "После замены фотографа сбор уже изменился. Раздели деньги по выходам в рабочем дне");
 }
 
+/** An old total was typed over the checks of that time. */
+function demandSameChecks({ event }: Logged, day: Day, shift: Shift): void {
+  const isTotal = event.before?.revenueMinor !== event.after?.revenueMinor;
+  if (isTotal && sumOf(activeChecks(day, shift), ({ amount }) => amount) !== event.detail.sumChecks)
+    throw new Refusal(422, "Чеки этого выхода с тех пор исправили. Сверь сбор в рабочем дне");
+}
+
 function shift(logged: Logged): Undoable | undefined {
   const day = dayOfEvent(logged);
   const found = day?.shifts.find(({ id, cancelled }) => id === logged.event.entityId && !cancelled);
@@ -103,6 +110,7 @@ function shift(logged: Logged): Undoable | undefined {
     demand(call, fields) {
       record.demand(call, fields);
       demandOwnMoney(logged, day, found);
+      demandSameChecks(logged, day, found);
     },
   };
 }
@@ -119,10 +127,14 @@ function check(logged: Logged): Undoable | undefined {
 function dayPlan(logged: Logged): Undoable | undefined {
   const day = dayOfEvent(logged);
   if (!day) return undefined;
-  return ofDay(day, businessDayTrail.fieldsOf({ day }), (call, { planMinor }, reason) => {
-    const { city, date, managedPlanMinor } = day;
-    if (managedPlanMinor === undefined) savePlan(call, day, { plan: Number(planMinor) / 100 });
-    else changeCityPlan(call, { city, day, plan: planOf(city, date) }, Number(planMinor), reason);
+  const { city, date, managedPlanMinor } = day;
+  const plan = planOf(city, date);
+  const present = businessDayTrail.fieldsOf({ day, firstDay: plan.firstDay });
+  return ofDay(day, present, (call, changes, reason) => {
+    const { planMinor, firstDay } = { ...present, ...changes };
+    const target = { totalMinor: Number(planMinor), firstDay: (firstDay ?? undefined) as typeof plan.firstDay };
+    if (managedPlanMinor === undefined) savePlan(call, day, { plan: target.totalMinor / 100 });
+    else changeCityPlan(call, { city, day, plan }, target, reason);
   });
 }
 
@@ -131,10 +143,14 @@ function expense({ city, event }: Logged): Undoable | undefined {
   const isDeletion = event.action === "expense.delete";
   if (!record || Boolean(record.deleted) !== isDeletion) return undefined;
   const found = { city, record };
+  /** A decision was about one sum on one date: with another it waits anew, the old one as well as one that has come since. */
   function changesIn(fields: Body): Partial<Expense> {
-    const next: Partial<Expense> = isDeletion ? {} : bodyOf(fields);
-    // An approval that has come since was given for the sum and the date that go now.
-    return { ...next, approval: next.approval ?? approvalAfter(found.record, { ...found.record, ...next }) };
+    if (isDeletion) return {};
+    const present = expenseTrail.fieldsOf(found);
+    const after = { ...present, ...fields };
+    const decided: Body = "approval" in fields ? { ...event.before } : present;
+    const isSameSum = decided.amountMinor === after.amountMinor && decided.date === after.date;
+    return { ...bodyOf(fields), approval: isSameSum ? (decided.approval as Expense["approval"]) : "pending" };
   }
   return {
     fields: expenseTrail.fieldsOf(found),
@@ -142,10 +158,10 @@ function expense({ city, event }: Logged): Undoable | undefined {
     demand: (_call, fields) => demandSumUnlocked(found, { ...record, ...changesIn(fields), deleted: undefined }),
     restore(call, fields, reason) {
       if (isDeletion) return restoreExpense(call, found, reason);
-      const isDecided = ["approved", "rejected"].includes(asText(fields.approval));
+      const next = changesIn(fields);
       const decided = { by: call.account.fullName, at: call.world.now() };
-      const next = { ...changesIn(fields), ...(isDecided && { decided }) };
-      changeExpense(call, found, { action: event.action, reason }, next);
+      const isDecidedAnew = next.approval !== record.approval;
+      changeExpense(call, found, { action: event.action, reason }, { ...next, ...(isDecidedAnew && { decided }) });
     },
   };
 }
@@ -156,7 +172,10 @@ function stock({ city, event }: Logged): Undoable | undefined {
   const found = { city, record };
   return {
     fields: itemTrail.fieldsOf(found),
-    demand: () => demandInventoryOpen(city),
+    demand(_call, fields) {
+      if ("files" in fields) throw new Refusal(422, "Фото позиции добавляют и убирают в её карточке");
+      demandInventoryOpen(city);
+    },
     restore(call, fields, reason) {
       const [write, { qty }] = [within(call, { ...bodyOf(fields), id: record.id, reason }), record];
       if (event.action === "inventory.serial") saveSerial(write, found);
@@ -171,8 +190,8 @@ function equipment({ city, event }: Logged): Undoable | undefined {
   if (!record) return undefined;
   return {
     fields: unitTrail.fieldsOf({ city, record }),
-    demand() {
-      if (event.before?.holder_name !== event.after?.holder_name)
+    demand(_call, { status }) {
+      if (event.before?.holder_name !== event.after?.holder_name || status === "issued")
         throw new Refusal(422, "Кто держит технику, меняют выдача и возврат");
       demandInventoryOpen(city);
     },

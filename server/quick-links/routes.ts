@@ -3,7 +3,7 @@ import type { CityLinks, CustomLink, QuickLinksRecord } from "../../contracts/do
 import { asRecord, asText, isRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { readRecords, readText } from "../ground/fields";
+import { demandUnmoved, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { demandCity, isManagement, managesUsers, noCity, visibleCities } from "../ground/rights";
@@ -72,6 +72,8 @@ export const routes = [
       if (name === "cities") changeCity(call, body.cities);
       else {
         const change = { [name]: name === "custom" ? readCustom(body.custom) : readLink(asText(body[name])) };
+        const present: Body = { ...linksOf(world) };
+        demandUnmoved(body, { [name]: present[name] }, change, linksReply(call), trail.lastChange(call, "company"));
         trail.changed(call, { world, city: null }, { action: "quick_links.update" }, () =>
           Object.assign(linksOf(world), change),
         );

@@ -2,6 +2,7 @@
 import type { AuditEntity } from "../../lib/domain/audit/actions";
 import { sumOf } from "../../lib/domain/money";
 import type { Product } from "../addon-products/records";
+import type { Plan } from "../day-plan/records";
 import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
@@ -102,11 +103,18 @@ export interface LoggedDay {
   day: Day;
   /** By which terms the day is paid, once somebody has chosen them in this change. */
   payTerms?: "agreed" | "rates" | "present";
+  /** The part of the day's target that the day plan keeps for first days. */
+  firstDay?: Plan["firstDay"];
 }
 
-export const businessDayTrail = dayTrail("business_day", ({ day, payTerms }: LoggedDay) => ({
+export const businessDayTrail = dayTrail("business_day", ({ day, payTerms, firstDay }: LoggedDay) => ({
   id: day.id,
-  fields: { status: day.closedWith ? "closed" : "open", planMinor: day.plan * 100, ...(payTerms && { payTerms }) },
+  fields: {
+    status: day.closedWith ? "closed" : "open",
+    planMinor: day.plan * 100,
+    ...(payTerms && { payTerms }),
+    ...(firstDay && { firstDay }),
+  },
   detail: { date: day.date },
 }));
 

@@ -1,4 +1,5 @@
 // What the settings, the shift planning and the onboarding hold for several managers at once.
+import { expect, test } from "vitest";
 import type { AdminCitiesReply, CityProvisionTemplate } from "../../contracts/cities";
 import type { ExpenseCategoriesReply } from "../../contracts/expense-files";
 import type { GamifConfig } from "../../contracts/gamif-config";
@@ -10,10 +11,10 @@ import type { CityChatsReply } from "../../contracts/rates";
 import type { ShiftTemplate, ShiftTemplatesReply } from "../../contracts/shifts";
 import { globals } from "../../lib/globals";
 import { grantsOf } from "../../server/access/grants";
-import type { InProcessServer } from "../../server/in-process";
+import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../support/mount-screen";
 import { type SharedForms, testSharedDeletions, testSharedForms } from "./colleague";
-import { agree, choose, press, pressTab, ready, tap } from "./hands";
+import { agree, at, choose, PATIENTLY, press, pressTab, ready, tap } from "./hands";
 
 const colleague = (server: InProcessServer) => server.api("admin");
 
@@ -343,6 +344,19 @@ const FORMS: SharedForms = {
 };
 
 testSharedForms(FORMS);
+
+test("one's own name, changed on another device, stays when this one only removes the photo", async () => {
+  const server = startInProcess();
+  const save = (fields: object) => server.api("manager").post("/api/profile", fields);
+  await save({ full_name: "Ольга Громова", avatar: `data:image/png;base64,${btoa("picture")}` });
+  await mountScreen("settings", "manager", { server });
+  await press("#avatarRemoveButton");
+  await save({ full_name: "Ольга Белова" });
+  await press("#profileForm [type=submit]");
+  await expect.poll(() => server.account("manager").avatar, PATIENTLY).toBeUndefined();
+  expect(server.account("manager").fullName).toBe("Ольга Белова");
+  await expect.poll(() => at<HTMLInputElement>("#profileForm [name=full_name]")?.value).toBe("Ольга Белова");
+});
 
 const STEPS = "/api/onboarding/template";
 

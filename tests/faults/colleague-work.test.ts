@@ -132,6 +132,16 @@ const TASK: SharedForm = {
   },
 };
 
+const UNKEPT: SharedForm = {
+  ...TASK,
+  open(server) {
+    globalThis.TarkelOfflineAccess?.setEnabled(false);
+    onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+    return TASK.open(server);
+  },
+  same: { ...TASK.same, shown: /: Описание коллеги/ },
+};
+
 const FORMS: SharedForms = {
   "a note": {
     async open(server) {
@@ -186,14 +196,21 @@ const FORMS: SharedForms = {
     },
   },
   "a task": TASK,
-  "a task where nothing is kept on the device": {
-    ...TASK,
-    open(server) {
-      globalThis.TarkelOfflineAccess?.setEnabled(false);
-      onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
-      return TASK.open(server);
+  "a task where nothing is kept on the device": UNKEPT,
+  "a task's checklist where nothing is kept on the device": {
+    ...UNKEPT,
+    field: "[data-tsk-cl-text]",
+    mine: { text: "Мой пункт", held: "Мой пункт" },
+    async held(server) {
+      const task = await taskIn(server);
+      return [task?.checklist[0]?.text, task?.descr];
     },
-    same: { ...TASK.same, shown: /: Описание коллеги/ },
+    same: {
+      change: changeTask({ checklist: [{ text: "Пункт коллеги", done: 0 }] }),
+      held: "Пункт коллеги",
+      shown: /: Пункт коллеги/,
+    },
+    other: { change: changeTask({ descr: STAND }), held: STAND },
   },
   "a recurring task": {
     async open(server) {

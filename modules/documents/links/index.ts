@@ -68,8 +68,10 @@ export function createQuickLinks({ host }: Drive): Part {
     paint();
   }
 
-  async function put(body: object, success: string): Promise<void> {
+  /** `again` makes the change anew where a colleague was faster. */
+  async function put(body: object, success: string, again?: () => Promise<void>): Promise<void> {
     const outcome = await save.send({ path: PATH, method: "PUT", body });
+    if (outcome.kind === "conflict" && again) return again();
     if (isFailed(outcome)) return host.toast(outcome.message, "error");
     if (outcome.kind !== "accepted") return;
     links.amend(() => parseLinks(outcome.reply));
@@ -98,12 +100,21 @@ export function createQuickLinks({ host }: Drive): Part {
     await put(changeOfToken(token, url.trim()), url.trim() ? "Ссылка сохранена" : "Ссылка удалена");
   }
 
-  /** The list is written whole, so a colleague's additions are read first. */
-  async function changeCustom(change: (list: CustomLink[]) => CustomLink[] | undefined, success: string) {
+  /** The list is written whole, so a colleague's additions are read first, and once more if one comes just then. */
+  async function changeCustom(
+    change: (list: CustomLink[]) => CustomLink[] | undefined,
+    success: string,
+    isRepeat = false,
+  ): Promise<void> {
     if (!(await links.reload()) || !links.data) return host.toast(OFFLINE, "error");
-    const list = change([...links.data.custom]);
+    const { custom } = links.data;
+    const list = change([...custom]);
     if (!list) return host.toast("Эту ссылку уже изменили. Список обновлён — проверь его и повтори", "warn");
-    return put({ custom: list }, success);
+    return put(
+      { custom: list, before: { custom } },
+      success,
+      isRepeat ? undefined : () => changeCustom(change, success, true),
+    );
   }
 
   async function addCustomLink(): Promise<void> {

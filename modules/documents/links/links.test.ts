@@ -37,6 +37,23 @@ test("a change of the other links keeps what a colleague has added meanwhile", a
   expect(await links()).toEqual([added]);
 });
 
+test("of two links that are added at the same moment none is lost", async () => {
+  const { server, toasts } = await mountScreen("documents", "owner");
+  const api = server.api("owner");
+  const links = async () => (await api.get<QuickLinksRecord>("/api/quick-links")).body.custom;
+  const [known] = await links();
+  const [own, theirs] = ["own", "theirs"].map((label) => ({ label, url: `https://${label}.example` }));
+  const held = server.switches.hold({ method: "PUT", path: "/api/quick-links", times: 1 });
+  find("[data-qlink-add]").click();
+  await answer("Название (что это)", "own");
+  await answer("Ссылка для «own»", "https://own.example");
+  await held.hit;
+  await api.send("PUT", "/api/quick-links", { custom: [known, theirs] });
+  held.off();
+  await expect.poll(() => toasts.at(-1)).toBe("Ссылка добавлена");
+  expect(await links()).toEqual([known, theirs, own]);
+});
+
 test("an address that a colleague has changed meanwhile is shown before one's own takes its place", async () => {
   const { server, toasts } = await mountScreen("documents", "owner");
   const api = server.api("owner");

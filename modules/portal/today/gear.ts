@@ -1,5 +1,6 @@
 // The camera and the power bank. A save is never queued: without a network it has to be repeated.
 import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
 import { classes } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
@@ -11,6 +12,8 @@ import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl, portalHomeContext, portalProfileReadOnly } from "../cabinet";
+
+const parseGear = ({ camera, powerbank }: Reply) => ({ camera: asText(camera), powerbank: Boolean(powerbank) });
 
 export function createGear(host: Host) {
   const { todayGear, gearCamera, gearPowerbank, gearSaveBtn, gearRetryBtn, gearStatus } = findElements({
@@ -30,7 +33,7 @@ export function createGear(host: Host) {
 
   const gear = createRead(host, {
     url: () => myUrl("/api/my/gear"),
-    parse: (reply) => ({ camera: asText(reply.camera), powerbank: Boolean(reply.powerbank) }),
+    parse: parseGear,
     /** On a slow line it may come after the person has typed. */
     paint(saved) {
       const untouched = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field));
@@ -54,13 +57,19 @@ export function createGear(host: Host) {
       say("Укажи камеру", "is-err");
       return gearCamera.focus();
     }
+    // What the person has left alone, their manager may have changed since.
+    const before = {
+      ...(!isUntouched(gearCamera) && { camera: gearCamera.defaultValue }),
+      ...(!isUntouched(gearPowerbank) && { powerbank: gearPowerbank.defaultChecked }),
+    };
     const { key } = portalHomeContext();
     say("Сохраняю…");
-    const outcome = await command.send({ path: myUrl("/api/my/gear"), body, control: gearSaveBtn });
+    const path = myUrl("/api/my/gear");
+    const outcome = await command.send({ path, body: { ...body, before }, control: gearSaveBtn });
     if (portalHomeContext().key !== key) return say("");
     if (isFailed(outcome)) return say(outcome.message, "is-err");
     // An answer that is still on its way is older.
-    gear.amend(() => body);
+    gear.amend(() => parseGear({ ...body, ...(outcome.kind === "accepted" && outcome.reply) }));
     gearRetryBtn.hidden = true;
     say("Сохранено ✓ — менеджер уже видит", "is-ok");
   }

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { WorkDayReply } from "../../../contracts/workday-api";
 import { findElements } from "../../../lib/dom/elements";
 import { globals } from "../../../lib/globals";
 import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
-import { startInProcess } from "../../../server/in-process";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
 import { press, textOf } from "../checks/checks.fixture";
 import { parseMentees, parseWeek } from "../figures";
@@ -109,6 +110,22 @@ test("a late answer about the gear does not put the old camera back over the sav
   held.off();
   await shown("#gearStatus").toBe("");
   expect(gearCamera.value).toBe("Sony A7");
+});
+
+test("whoever only ticks the power bank keeps the camera that the manager has just put on the shift", async () => {
+  const { server } = await openDashboard();
+  const { gearCamera } = findElements({ gearCamera: "input" });
+  await expect.poll(() => gearCamera.value).toBe("Sony A65");
+  const api = server.api("manager");
+  const day = { city: "severogorsk", date: TEST_DATE };
+  const { shifts } = (await api.get<WorkDayReply>(`/api/work-day?${new URLSearchParams(day)}`)).body;
+  const id = shifts.find(({ employee_name }) => employee_name === "Анна Ветрова")?.id;
+  await api.post("/api/work-day/shift", { ...day, id, camera: "Sony A7" });
+  press("#gearPowerbank");
+  press("#gearSaveBtn");
+  await expect.poll(() => gearCamera.value).toBe("Sony A7");
+  const held = (await server.api("photographer").get("/api/my/gear")).body;
+  expect(held).toEqual({ ok: true, camera: "Sony A7", powerbank: true });
 });
 
 test("in a city that counts in tenge no tab shows a rouble", async () => {

@@ -1,6 +1,7 @@
 // The name and the photo.
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
+import { isUntouched } from "../../../lib/dom/patch-fields";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -92,7 +93,10 @@ export function createPersonalForm(host: Host) {
   createForm(host, form, {
     read(fields) {
       fields.text("full_name", "Укажи имя и фамилию");
-      return { full_name: fields.exact("full_name"), avatar: pendingAvatar };
+      const name = fieldOf(form, "full_name");
+      // Whoever changes only the photo here may have changed the name on another device.
+      const before = isUntouched(name) ? {} : { full_name: state.profile?.full_name ?? "" };
+      return { full_name: fields.exact("full_name"), avatar: pendingAvatar, before };
     },
     send: async (body) => (isReadOnly() ? undefined : save.send({ path: "/api/profile", body })),
     success: "Профиль сохранён",

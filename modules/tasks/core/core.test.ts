@@ -44,6 +44,15 @@ test("of two managers' edits the later one is refused, and goes through when it 
   await vi.waitFor(() => expect(tasks.waitingOf(opened.id)).toEqual([]));
 });
 
+test("a form that is saved as it was opened takes back nothing that a colleague has changed since", async () => {
+  const { server, tasks, only } = await manage();
+  const opened = pinTask(only("new"));
+  await server.api("owner").send("PATCH", `/api/tasks/${opened.id}`, { descr: "Правка коллеги" });
+  expect(await tasks.writes.edit(opened, formOf(opened))).toMatchObject({ kind: "conflict" });
+  await tasks.list.refresh();
+  expect(tasks.find(opened.id)?.descr).toBe("Правка коллеги");
+});
+
 test("a task that two lists differ about takes each press", async () => {
   const { server, host, tasks, only } = await manage();
   const { id, assignee } = only("new");

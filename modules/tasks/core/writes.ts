@@ -166,10 +166,9 @@ export function createWrites({ host, waitingOf, applied }: Parts) {
       return command.send({ ...write, body: changed, enqueue: (_, key) => enqueue(opened, "edit", changed, key) });
     if (!navigator.onLine) return refusal("Эта правка требует подключения. Ввод сохранён.");
     const { checklist: _, ...unchanged } = body;
-    // Both lists of a checklist are joined, and no colleague's point is lost.
-    const replaced = Object.keys(changed).filter((name) => name !== "checklist");
-    const before = Object.fromEntries(replaced.map((name) => [name, asRecord({ ...opened })[name]]));
-    return take(await command.send({ ...write, body: { ...(hasChanged ? changed : unchanged), before } }));
+    const sent = hasChanged ? changed : unchanged;
+    const before = Object.fromEntries(Object.keys(sent).map((name) => [name, asRecord({ ...opened })[name]]));
+    return take(await command.send({ ...write, body: { ...sent, before } }));
   }
 
   /** A refused proposal would hold back all that follows for its record, so it gives way to one that says as much. */

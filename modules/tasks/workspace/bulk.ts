@@ -13,11 +13,11 @@ import { fieldOf } from "../../../lib/screen/form-fields";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { createSelection } from "../../../lib/screen/look/selection";
-import { type Outcome, refusal } from "../../../lib/screen/outcome";
+import { type Failed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import { isClosed, isSameId, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
-import type { Row } from "./queue";
+import { dueLabel, type Row } from "./queue";
 
 /** To another date, and by a reminder. What is handed in waits for the manager. */
 const mayMove = ({ status }: TaskRecord) => status === "new" || status === "in_progress";
@@ -29,6 +29,8 @@ export function createBulk(workspace: Workspace) {
   const failure = "Не удалось изменить срок";
   const command = createCommand(host, { failure });
   let isReminding = false;
+  /** Of the last run over dates: the tasks that a colleague had given another one since the dialog was opened. */
+  let overtaken: readonly TaskRecord[] = [];
   /** By their ids. What has come since is in the queue, too, but not in sight until the list may move. */
   let drawn = new Set<string>();
 
@@ -57,21 +59,34 @@ export function createBulk(workspace: Workspace) {
 
   /** A date goes out at once and directly, one task after another; a failure does not stop the others. */
   async function moveDue(
-    body: { due_date: string; due_time: string },
+    { due_date, due_time }: Pick<TaskRecord, "due_date" | "due_time">,
     chosen: readonly TaskRecord[],
   ): Promise<Outcome> {
     let [done, failed] = [0, 0];
-    for (const { id } of chosen) {
+    const conflicts = new Map<string, Failed>();
+    for (const { id, ...shown } of chosen) {
       const task = tasks.find(id);
       if (!task || !mayMove(task)) continue;
+      const before = { due_date: shown.due_date, ...(due_time && { due_time: shown.due_time }) };
+      const body = { due_date, ...(due_time && { due_time }), before };
       const outcome = await command.send({ path: `/api/tasks/${id}`, method: "PATCH", body, about: id });
       if (outcome.kind === "accepted") done += 1;
       else failed += 1;
+      if (outcome.kind === "conflict") conflicts.set(String(id), outcome);
     }
-    if (!done) return refusal(failure);
+    if (!done && !conflicts.size) return refusal(failure);
     selection.clear();
+    selection.set([...conflicts.keys()], true);
     await tasks.list.refresh();
     const said = `Срок изменён у ${done} ${pluralize(done, "задачи", "задач", "задач")}`;
+    const [conflict] = conflicts.values();
+    if (conflict) {
+      repaint();
+      overtaken = [...conflicts.keys()].flatMap((id) => tasks.find(id) ?? []);
+      const theirs = overtaken.map((task) => `«${task.title}» — ${dueLabel(task, todayIso()).text}`).join(", ");
+      const message = `Коллега за это время поставил свой срок: ${theirs}. Сохрани ещё раз, чтобы заменить`;
+      return { ...conflict, message: done ? `${said}. ${message}` : message };
+    }
     host.toast(failed ? `${said} · ошибок: ${failed}` : said, failed ? "warn" : "success");
     return { kind: "accepted", key: "", reply: {} };
   }
@@ -84,6 +99,7 @@ export function createBulk(workspace: Workspace) {
     },
     read: (fields) => ({ due_date: fields.text("due_date", "Выбери дату"), due_time: fields.text("due_time") }),
     send: moveDue,
+    present: () => ({ subject: overtaken }),
     success: false,
     guard: false,
     done: repaint,

@@ -193,6 +193,30 @@ test("ticked tasks keep their ticks under a search, and all get the new date", a
   expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
 });
 
+test("of several tasks that get a new date, one whose date a colleague has just set is named before it is replaced", async () => {
+  const { toasts, one, api } = await open();
+  const chosen = ["Оформить стенд", "Заказать фотобумагу"];
+  for (const title of chosen) one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+  find("[data-tbx-bulk-action=due]").click();
+  const dues = async () => {
+    const { tasks } = (await api.get<TaskListReply>("/api/tasks?city=severogorsk")).body;
+    return chosen.map((title) => tasks.find((each) => each.title.startsWith(title)));
+  };
+  const [stand] = await dues();
+  expect(stand?.due_time).toBe("22:00");
+  await api.send("PATCH", `/api/tasks/${stand?.id}`, { due_date: "2026-08-01" });
+  find<HTMLInputElement>("[name=due_date]").value = "2026-08-20";
+  find("[type=submit]").click();
+  await vi.waitFor(
+    () => expect(textOf("#taskBulkDueForm")).toContain("«Оформить стенд у фонтана» — 1 авг · 22:00"),
+    SOON,
+  );
+  expect((await dues()).map((task) => task?.due_date)).toEqual(["2026-08-01", "2026-08-20"]);
+  find("[type=submit]").click();
+  await vi.waitFor(() => expect(toasts).toContain("Срок изменён у 1 задачи"), SOON);
+  expect((await dues())[0]).toMatchObject({ due_date: "2026-08-20", due_time: "22:00" });
+});
+
 test("«Выбрать видимые» takes no task that has come in unseen", async () => {
   const { server, reload } = await open();
   const known = titles();

@@ -19,15 +19,14 @@ const gearTrail = auditTrail<{ city: City; employee: Employee }>({
   }),
 });
 
-/** Onto today's shift, where the manager sees it, and onto the card, from which the next shift takes it. */
-export function saveGear(author: Author, city: City, employee: Employee, { camera, powerbank }: PortalGear): void {
+/** A camera goes onto today's shift, where the manager sees it, and onto the card, from which the next shift takes it. */
+export function saveGear(author: Author, city: City, employee: Employee, changed: Partial<PortalGear>): void {
+  const { camera = employee.camera, powerbank } = changed;
   const day = runningDay(city.world, city);
   const shift = shiftAt(day, ownShifts(day, employee));
-  if (shift && !day.closedWith) {
-    saveShift(author, day, { id: shift.id, camera });
-  }
+  if (changed.camera && shift && !day.closedWith) saveShift(author, day, { id: shift.id, camera });
   gearTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.camera = camera;
-    powerbanksOf(city.world)[powerbank ? "add" : "delete"](employee.id);
+    if (powerbank !== undefined) powerbanksOf(city.world)[powerbank ? "add" : "delete"](employee.id);
   });
 }

@@ -1,4 +1,4 @@
-import { readChoice, readText, readWhole } from "../../ground/fields";
+import { correctionIn, readChoice, readText, readWhole } from "../../ground/fields";
 import { Refusal } from "../../ground/http";
 import { read, write } from "../../ground/route";
 import { cabinetRead, cabinetWrite } from "../photographer";
@@ -41,10 +41,11 @@ export const todayRoutes = [
   write("POST /api/my/gear", {
     ...cabinetWrite,
     apply(call, { city, employee }) {
-      const camera = readText(call.input.camera, "Камера").trim();
+      const { input } = call;
+      const camera = readText(input.camera, "Камера").trim();
       if (!camera) throw new Refusal(400, "Укажи камеру");
-      saveGear(call, city, employee, { camera, powerbank: call.input.powerbank === true });
-      return { ok: true };
+      saveGear(call, city, employee, correctionIn({ camera, powerbank: input.powerbank === true }, input.before));
+      return { ok: true, ...gearOf(presentDay(city), employee) };
     },
   }),
 ];
