@@ -132,9 +132,10 @@ function checksQuestionHtml(row: WorkdayRow, who: string): Html {
   const news = [
     added.count === 1 && `К введённым ${typed} прибавлен чек ${money(added.amount)}, ${added.time}`,
     added.count > 1 && `К введённым ${typed} прибавлены чеки на ${money(added.amount)}, последний в ${added.time}`,
-    late.count === 1 && `К введённым ${typed} не прибавлен чек ${money(late.amount)}, ${late.time}: он был раньше`,
+    late.count === 1 &&
+      `К введённым ${typed} не прибавлен чек ${money(late.amount)}, ${late.time}: он мог уже быть в них`,
     late.count > 1 &&
-      `К введённым ${typed} не прибавлены чеки на ${money(late.amount)}, последний в ${late.time}: они были раньше`,
+      `К введённым ${typed} не прибавлены чеки на ${money(late.amount)}, последний в ${late.time}: они могли уже быть в них`,
     corrected.before !== corrected.now &&
       `Чеки исправили после ввода сбора: было ${money(corrected.before)}, стало ${money(corrected.now)}`,
     row._checkTotal >= question.typed && `Всего чеков теперь на ${money(row._checkTotal)}`,
@@ -145,7 +146,7 @@ function checksQuestionHtml(row: WorkdayRow, who: string): Html {
     (text, index) => html`${index > 0 && ". "}<span>${text}</span>`,
   )}</span>${
     mayEdit() && [
-      choice(parseMoney(row.revenue), "Верно"),
+      choice(parseMoney(row.revenue), `Верно, ${money(parseMoney(row.revenue))}`),
       couldBe.map((sum) => choice(sum, `Должно быть ${money(sum)}`)),
     ]
   }</div>`;
