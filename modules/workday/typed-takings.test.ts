@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
-import { agree, at, press, ready, shows, type } from "../../tests/faults/hands";
+import { agree, at, PATIENTLY, press, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { engine } from "./page";
 
@@ -74,13 +74,17 @@ test.each([3500, 4200])(
     server.switches.deliverCheck({ employee: NAME, amount: 2000 });
     await reload();
     await typeTotal(3500);
+    await press("#closeShiftButton");
+    await ready("#confirmDialog[open] #confirmOkBtn");
     const madeAt = server.world.now() - HOUR_MS;
     const { time } = server.switches.deliverCheck({ employee: NAME, amount: 700, madeAt });
-    await reload();
+    await agree();
+    const told = () => toasts.filter((text) => text === `${NAME}: ответь на карточке, какой сбор верный`).length;
+    await expect.poll(told, PATIENTLY).toBe(1);
     await shows(`${card} .workday-note`, `К введённым 3 500 ₽ не прибавлен чек 700 ₽, ${time}`);
     expect(shift?.fields.revenue).toBe(3500);
     await press("#closeShiftButton");
-    await expect.poll(() => toasts).toContain(`${NAME}: ответь на карточке, какой сбор верный`);
+    await expect.poll(told).toBe(2);
     expect(at("#confirmDialog[open]")).toBeNull();
     await answer(answered);
     expect(shift?.fields.revenue).toBe(answered);
