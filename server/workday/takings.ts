@@ -67,12 +67,12 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
       now: sumOf(corrected, ([id]) => amounts.get(id) ?? 0),
     },
   };
-  // Either the total held all of it already, or nothing. Takings below the checks are nobody's answer.
+  // 3 500 ₽ were typed while a check of 700 ₽ was on its way: they are all, or the takings are 4 200 ₽. None are offered below the checks.
   const lowest = Math.min(fields.revenue, sumOf(checks, amountOf));
-  const withAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
+  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const correction = question.corrected.now - question.corrected.before;
-  const withNone = withAll + question.added.amount + question.late.amount + correction;
-  const couldBe = [withAll, withNone].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);
+  const heldNothing = heldAll + question.added.amount + question.late.amount + correction;
+  const couldBe = [heldAll, heldNothing].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);
   return couldBe.length ? { ...question, couldBe: [...new Set(couldBe)] } : null;
 }
 
