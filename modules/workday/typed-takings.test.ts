@@ -93,3 +93,16 @@ test.each([3500, 4200])(
     await shows("#dayStatus", "Смена закрыта");
   },
 );
+
+test("a check that is corrected after the total was typed is told on the card", async () => {
+  const { server, shift, card, reload, typeTotal, answer } = await openCard();
+  const { id } = server.switches.deliverCheck({ employee: NAME, amount: 150 });
+  await reload();
+  await typeTotal(3500);
+  await server.api("manager").send("PATCH", `/api/checks/${id}`, { amount: 1500, expected_amount_minor: 15_000 });
+  await reload();
+  await shows(`${card} .workday-note`, "Чеки исправили после ввода сбора: было 150 ₽, стало 1 500 ₽");
+  expect(shift?.fields.revenue).toBe(3500);
+  await answer(4850);
+  expect(shift?.fields.revenue).toBe(4850);
+});
