@@ -44,17 +44,27 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
-  /** Null while the takings are what the checks have made them. */
-  added_to_typed?: ChecksAddedToTyped | null;
+  /** Null where the takings are certain. */
+  checks_in_question?: ChecksInQuestion | null;
   /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
   first_shift_date?: string;
 }
 
-/** Checks that came on top of takings which somebody had typed. They may have been in that total. */
-export interface ChecksAddedToTyped {
-  /** The takings without them. */
+/** What has happened to a shift's checks since somebody typed its takings, as long as nobody has said whether these held it already. */
+export interface ChecksInQuestion {
+  /** The takings without the checks that were added to them. */
   typed: number;
-  /** 0 once somebody has agreed to them. */
+  /** Taken after the total was typed, and added to it. */
+  added: CheckTally;
+  /** Taken before, and arrived after. They pass for a part of the total. */
+  late: CheckTally;
+  /** The sum of those that were changed or deleted. The total stayed as it was. */
+  corrected: { before: number; now: number };
+  /** What else the takings may be. */
+  couldBe: number[];
+}
+
+interface CheckTally {
   count: number;
   amount: number;
   /** Of the latest. */

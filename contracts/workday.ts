@@ -1,5 +1,5 @@
 import type { StillCurrent } from "./globals/shell";
-import type { ChecksAddedToTyped } from "./workday-api";
+import type { ChecksInQuestion } from "./workday-api";
 
 /** The city's code, "|" and the business date: the day that a row, a draft or a read belongs to. */
 export type WorkdayScope = string;
@@ -115,11 +115,9 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkCount: number;
   _checkTotal: number;
   _lastCheckTime: string;
-  _addedToTyped?: ChecksAddedToTyped | null;
+  _checksInQuestion?: ChecksInQuestion;
   /** Of a second first day, the date of the first. */
   _firstShiftDate?: string;
-  /** What this page has typed as the takings, and the checks of that time. */
-  _typedHere?: { takings: number; checkCount: number; checkTotal: number };
   duel_stake_amount?: number;
   duel_stake_minor?: number;
   duel_stake_percent?: number | string;

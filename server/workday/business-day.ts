@@ -24,6 +24,7 @@ import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { blankShiftFields, type Day, liveShifts } from "./records";
 import { readShiftFields, shiftRecord, storeTypedFields } from "./shift-fields";
 import { cancelShift, createShift, hasMoney } from "./shifts";
+import { checksInQuestion } from "./takings";
 import { isPaidAnew, termsToClose, termsToKeep } from "./terms-choice";
 import { businessDayTrail, type LoggedDay, shiftTrail } from "./trails";
 
@@ -97,6 +98,16 @@ function readShiftList(day: Day, items: readonly Body[]) {
   return { listed, dropped };
 }
 
+/** The salaries are fixed by them. Takings that come with the closing are an answer themselves. */
+function demandCertainTakings(day: Day, listed: ReturnType<typeof readShiftList>["listed"]): void {
+  const uncertain = listed.find(
+    ({ shift, fields }) => shift?.fields.revenue === fields.revenue && checksInQuestion(day, shift),
+  )?.shift;
+  if (!uncertain) return;
+  const message = `${nameOf(uncertain)}: ответь на карточке, какой сбор верный`;
+  throw new Refusal(422, message, { code: "TAKINGS_IN_QUESTION" });
+}
+
 function commit(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const closing = body.status === "closed";
@@ -109,6 +120,7 @@ function commit(author: Author, day: Day, body: Body): void {
     : liveShifts(day).map(({ id }) => ({ id }));
   const { listed, dropped } = readShiftList(day, items);
   const shifts = listed.map(({ fields }) => fields);
+  if (closing) demandCertainTakings(day, listed);
   if (closing) demandPlanResolved(day, shifts);
   const asListed = listed.flatMap(({ shift, fields }) => (shift ? { ...shift, fields } : []));
   const decided = closing ? termsToClose(author.account, { ...day, shifts: asListed }, body.terms) : undefined;

@@ -29,6 +29,7 @@ import {
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { type Photographer, shiftsOf } from "./shifts-of";
+import { noteArrival } from "./takings";
 import { checkTrail } from "./trails";
 
 function recordOnShift(
@@ -46,8 +47,7 @@ function recordOnShift(
   const { check } = checkTrail.created(author, day, note, () => {
     const check = withTakings(day, shift, () => {
       const added = addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city, madeAt) });
-      const { typedTakings: typed } = shift;
-      if (typed && madeAt <= typed.at) typed.covers.set(added.id, 0);
+      noteArrival(shift, added, madeAt);
       return added;
     });
     check.storedAt = author.world.now();

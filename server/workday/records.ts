@@ -35,9 +35,12 @@ export interface Sale {
 export interface TypedTakings {
   amount: number;
   at: number;
-  /** The checks that are part of the total, each with its amount at that time: 0 if it was taken before and arrived later. */
+  /**
+   * The checks that are part of the total, each with its amount at that time. 0 if it was taken before and arrived later, and nobody
+   * has said yet that it is part of it.
+   */
   covers: Map<string, number>;
-  /** Ids of later checks that a manager has agreed to add on top. */
+  /** Ids of later checks of which somebody has said that they come on top. */
   agreed?: string[];
 }
 

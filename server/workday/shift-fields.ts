@@ -11,7 +11,7 @@ import { latestFirst } from "./days";
 import { shiftPay } from "./finance";
 import { firstShiftOf } from "./first-shift";
 import { activeChecks, type Day, type Shift } from "./records";
-import { addedChecks, noteTypedTakings, takingsAfterChecks } from "./takings";
+import { checksInQuestion, noteTypedTakings, takingsAfterChecks } from "./takings";
 
 const MAX_ROUTE_POINTS = 2;
 
@@ -130,6 +130,8 @@ export function withTakings<Result>(day: Day, shift: Shift, change: () => Result
   const before = checksNow();
   const result = change();
   storeShiftFields(day, shift, { ...shift.fields, revenue: takingsAfterChecks(day, shift, before) });
+  // Also where they stay as they were: whoever is typing a total has not seen this change of the checks.
+  shift.revisions.takings = day.revision;
   return result;
 }
 
@@ -139,8 +141,6 @@ export function revisionOf({ revisions }: Shift): number {
 
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
-  const added = addedChecks(day, shift);
-  const addedAmount = sumOf(added, ({ amount }) => amount);
   const first = shift.fields.level_code === "P" ? firstShiftOf(day.city, shift) : "";
   return {
     id: shift.id,
@@ -152,14 +152,7 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
-    added_to_typed: shift.typedTakings
-      ? {
-          typed: shift.fields.revenue - addedAmount,
-          count: added.length,
-          amount: addedAmount,
-          time: latestFirst(day, added)[0]?.time ?? "",
-        }
-      : null,
+    checks_in_question: checksInQuestion(day, shift),
     first_shift_date: first < day.date ? first : "",
   };
 }

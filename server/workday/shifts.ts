@@ -31,7 +31,7 @@ import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeTypedFields, typedDifferences } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { addedChecks, noteTypedTakings } from "./takings";
+import { checksInQuestion, confirmTakings, noteTypedTakings } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -78,11 +78,10 @@ function demandNoUnseenShift(day: Day, body: Body, known?: Shift): void {
   });
 }
 
-/** Saving the takings unchanged is how a manager agrees that the later checks come on top of the typed total. */
+/** Saving the takings unchanged is how a manager says that they are right, whatever has come of the checks since they were typed. */
 function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
-  const added = addedChecks(day, shift).map(({ id }) => id);
-  if (!shift.typedTakings || !added.length) return;
-  shift.typedTakings.agreed = [...(shift.typedTakings.agreed ?? []), ...added];
+  if (!checksInQuestion(day, shift)) return;
+  confirmTakings(day, shift);
   // A colleague's page may still show the question. With a new revision their answer is refused until they have seen this one.
   day.revision += 1;
   shift.revisions.takings = day.revision;
@@ -110,10 +109,8 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (!changes.length) {
-    if (body.revenue !== undefined) agreeToChecks(author, day, shift);
-    return shift;
-  }
+  if (body.revenue !== undefined && fields.revenue === before.revenue) agreeToChecks(author, day, shift);
+  if (!changes.length) return shift;
   const note = {
     action: "work_day.shift_edit",
     reason,

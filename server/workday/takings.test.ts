@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
 import type { PayrollReport } from "../../contracts/payroll";
+import type { PortalCheckReceipt } from "../../contracts/portal-checks";
 import type { RosterEmployee } from "../../contracts/team";
 import type { DayChecksReply, WorkDayReply } from "../../contracts/workday-api";
+import { cityByCode } from "../ground/rights";
 import { startInProcess } from "../in-process";
+import { guardedChecksOf } from "./check-guard";
 import { takingsWith } from "./takings";
 import { openWorkday } from "./workday.fixture";
 
@@ -100,13 +103,14 @@ test("in whatever order their checks and totals arrive, three people are paid fo
   const server = startInProcess();
   const [api, device] = [server.api("owner"), server.connect("owner")];
   const clock = (date: string, time: string) => Date.parse(`${date}T${time}:00+03:00`);
+  const dayOf = (date: string) => `/api/work-day?city=${CITY}&date=${date}`;
   server.switches.setClock(clock("2026-08-03", "10:00"));
   await api.post("/api/employees", { city: CITY, full_name: NEWCOMER, status: "active" });
   const { employees } = (await api.get<{ employees: RosterEmployee[] }>(`/api/employees?city=${CITY}`)).body;
 
   /** The manager types the total without a network, and it arrives at 23:00. */
   async function nameTotal(date: string, name: string, level_code = ""): Promise<void> {
-    const { shifts } = (await api.get<WorkDayReply>(`/api/work-day?city=${CITY}&date=${date}`)).body;
+    const { shifts } = (await api.get<WorkDayReply>(dayOf(date))).body;
     const { id, level_code: level = level_code } = shifts.find((each) => each.employee_name === name) ?? {};
     const employee_id = employees.find(({ full_name }) => full_name === name)?.id;
     const shift = { id, client_key: `${date} ${name}`, employee_id, level_code: level, revenue: NAMED.total };
@@ -134,6 +138,10 @@ test("in whatever order their checks and totals arrive, three people are paid fo
       }
       const takings = evening.includes("total") ? 8000 : 7500;
       due[name] = (due[name] ?? 0) + takings * (rates[turn] ?? 0);
+    }
+    // Each total held what was taken until it was named, and nothing later.
+    for (const { id, revenue, checks_in_question } of (await api.get<WorkDayReply>(dayOf(date))).body.shifts) {
+      if (checks_in_question) await api.post("/api/work-day/shift", { city: CITY, date, id, revenue });
     }
     server.switches.usePlainPlan();
     const closing = { city: CITY, date, status: "closed", plan: 5000 };
@@ -178,5 +186,87 @@ test.each<[string, (number | "agree" | "delete last" | { typed: number })[], num
       seen.push((await read()).shifts.find(({ employee_name }) => employee_name === ANNA)?.revenue ?? 0);
     }
     expect(seen).toEqual(expected);
+  },
+);
+
+const DATE = "2026-08-03";
+const [TIMUR, VERA, GLEB] = ["Тимур Садыков", "Вера Зимина", "Глеб Орлов"];
+const moment = (time: string) => `${DATE}T${time}:00+03:00`;
+
+test.each([true, false])(
+  "a day of typed totals and checks that came after them closes to the rouble. The totals held them already: %s",
+  async (wereIn) => {
+    const { server, api, read, save, post } = openWorkday({ date: DATE, login: "owner" });
+    const punch = (employee: string, amount: number, time: string) =>
+      server.switches.deliverCheck({ employee, amount, madeAt: Date.parse(moment(time)) });
+    const shiftsOf = async (name: string) =>
+      (await read()).shifts.filter(({ employee_name }) => employee_name === name);
+    const typeTotal = async (name: string, revenue: number, fields: object = {}) =>
+      expect((await save({ id: (await shiftsOf(name)).at(-1)?.id, revenue, ...fields })).status).toBe(200);
+
+    server.switches.setClock(moment("14:00"));
+    for (const name of [ANNA, TIMUR, VERA, GLEB]) punch(name, 6000, "10:00");
+    await typeTotal(GLEB, 7000, { end_time: "14:00", level_code: "SH" });
+    const [{ employee_id } = { employee_id: "" }] = await shiftsOf(GLEB);
+    await save({ client_key: "evening", employee_id, employee_name: GLEB, start_time: "15:00", level_code: "SH" });
+    punch(GLEB, 6000, "15:00");
+
+    server.switches.setClock(moment("18:00"));
+    const phone = server.api("photographer2");
+    const { body: slip } = await phone.post<PortalCheckReceipt>("/api/my/check", { amount: 150, client_key: "slip" });
+    await typeTotal(ANNA, 8000, { level_code: "PRO" });
+    await typeTotal(TIMUR, 8000, { level_code: "SH" });
+    await typeTotal(VERA, 9000, { level_code: "SH" });
+    await typeTotal(GLEB, 8000);
+    const correction = { amount: 1500, expected_amount_minor: 15_000 };
+    expect((await phone.send("PATCH", `/api/my/checks/${slip.check.id}`, correction)).status).toBe(200);
+
+    server.switches.setClock(moment("20:00"));
+    punch(ANNA, 700, "17:30");
+    punch(ANNA, 500, "19:00");
+    punch(GLEB, 400, "13:00");
+    punch(GLEB, 300, "17:00");
+    const [{ employee_id: employeeId } = { employee_id: "" }] = await shiftsOf(VERA);
+    const city = cityByCode(server.world, CITY);
+    guardedChecksOf(city).push({
+      eventKey: "held",
+      city: CITY,
+      employeeId,
+      employeeName: VERA,
+      identityDisplay: "",
+      identity: { kind: "telegram_id", value: "1" },
+      amount: 600,
+      reasons: [],
+      channel: "telegram",
+      canonicalCheckId: "",
+      blockedUntil: "",
+      businessDate: DATE,
+      sourceEventAt: moment("17:45"),
+    });
+    await api.post("/api/check-guard/action", { eventKey: "held", action: "approve", reason: "сверено" });
+
+    const unanswered = (await read()).shifts.map(({ employee_name, revenue }) => [employee_name, revenue]);
+    expect(unanswered).toEqual([
+      [ANNA, 8500],
+      [TIMUR, 8000],
+      [VERA, 9000],
+      [GLEB, 7000],
+      [GLEB, 8000],
+    ]);
+    server.switches.usePlainPlan();
+    const close = () => post("/api/work-day/commit", { status: "closed", plan: 5000 });
+    const taken = wereIn ? [8500, 8000, 9000, 7000, 8000] : [9200, 9350, 9600, 7400, 8300];
+    for (const [place, { id, revenue, checks_in_question }] of (await read()).shifts.entries()) {
+      expect(await close()).toMatchObject({ status: 422, body: { code: "TAKINGS_IN_QUESTION" } });
+      expect([revenue, ...(checks_in_question?.couldBe ?? [])]).toContain(taken[place]);
+      await save({ id, revenue: taken[place], reason: "чеки уже были в нём" });
+    }
+    expect((await close()).status).toBe(200);
+    const { rows } = (await api.get<PayrollReport>(`/api/payroll?city=${CITY}&from=${DATE}&to=${DATE}`)).body;
+    const paid = Object.fromEntries(rows.map(({ employee, payout }) => [employee, payout]));
+    const due = wereIn
+      ? { [ANNA]: 4250, [TIMUR]: 3200, [VERA]: 3600, [GLEB]: 6000 }
+      : { [ANNA]: 4600, [TIMUR]: 3740, [VERA]: 3840, [GLEB]: 6280 };
+    expect(paid).toMatchObject(due);
   },
 );

@@ -1,6 +1,11 @@
-// A shift's takings are the sum of its checks, until somebody types a total.
+// A shift's takings are the sum of its checks, until somebody types a total. From then on a check can be in that total or come on
+// top of it, and only a person knows which. All that is known, taken for granted and asked of a typed total stands in this file.
+import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
+import { latestFirst } from "./days";
 import { activeChecks, type Check, type Day, type Shift, type TypedTakings } from "./records";
+
+const amountOf = ({ amount }: Pick<Check, "amount">) => amount;
 
 /**
  * At 18:00 a manager types 10 000 ₽ while the checks add up to 8 000 ₽. That is all the money taken until 18:00.
@@ -13,7 +18,7 @@ export function takingsWith({ amount: typed, covers }: TypedTakings, checks: rea
   // 7 000 ₽ typed over checks of 8 000 ₽ says that 1 000 ₽ are missing, until one of these checks is corrected down.
   const known = sumOf(covered, ({ id, amount }) => Math.min(amount, covers.get(id) ?? 0));
   const missing = Math.max(0, known - typed);
-  return Math.max(typed, sumOf(covered, ({ amount }) => amount) - missing) + sumOf(later, ({ amount }) => amount);
+  return Math.max(typed, sumOf(covered, amountOf) - missing) + sumOf(later, amountOf);
 }
 
 /** Of a shift whose takings somebody has typed as they are now. A total that says no more than its checks goes on following them. */
@@ -21,21 +26,70 @@ export function noteTypedTakings(day: Day, shift: Shift, at: number): void {
   const checks = activeChecks(day, shift);
   const amount = shift.fields.revenue;
   const covers = new Map(checks.map((check) => [check.id, check.amount]));
-  shift.typedTakings = sumOf(checks, (check) => check.amount) === amount ? undefined : { amount, at, covers };
+  shift.typedTakings = sumOf(checks, amountOf) === amount ? undefined : { amount, at, covers };
+}
+
+/** A check that was on its way, or held back, while somebody typed the total passes for a part of it until they are asked. */
+export function noteArrival({ typedTakings: typed }: Shift, { id }: Check, madeAt: number): void {
+  if (typed && madeAt <= typed.at) typed.covers.set(id, 0);
 }
 
 /** What the shift has taken, now that its checks came to another sum than `before`. */
 export function takingsAfterChecks(day: Day, shift: Shift, before: number): number {
   const checks = activeChecks(day, shift);
   if (shift.typedTakings) return takingsWith(shift.typedTakings, checks);
-  return Math.max(0, shift.fields.revenue + sumOf(checks, ({ amount }) => amount) - before);
+  return Math.max(0, shift.fields.revenue + sumOf(checks, amountOf) - before);
 }
 
 /**
- * Checks that came after the total was typed, and of which nobody has said yet whether the total already holds them. Until then they
- * count: 5 000 ₽ and a check of 2 000 ₽ are 7 000 ₽, also where all checks now come to just the 5 000 ₽. That may be chance.
+ * What has happened to the checks since the total was typed, and could make other takings of it. Nothing once somebody has answered:
+ * by typing a total, which holds all checks of that moment, or by `confirmTakings`.
  */
-export function addedChecks(day: Day, shift: Shift): Check[] {
-  const { typedTakings: typed } = shift;
-  return typed ? activeChecks(day, shift).filter(({ id }) => !typed.covers.has(id) && !typed.agreed?.includes(id)) : [];
+export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | null {
+  const { typedTakings: typed, fields } = shift;
+  if (!typed) return null;
+  const checks = activeChecks(day, shift);
+  const amounts = new Map(checks.map(({ id, amount }) => [id, amount]));
+  const isAgreed = ({ id }: Check) => typed.agreed?.includes(id) === true;
+  const added = checks.filter((check) => !typed.covers.has(check.id) && !isAgreed(check));
+  const late = checks.filter(({ id }) => typed.covers.get(id) === 0);
+  const corrected = [...typed.covers].filter(([id, known]) => known > 0 && known !== (amounts.get(id) ?? 0));
+
+  const tally = (some: readonly Check[]) => {
+    return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
+  };
+  const question = {
+    typed: fields.revenue - sumOf(added, amountOf),
+    added: tally(added),
+    late: tally(late),
+    corrected: {
+      before: sumOf(corrected, ([, known]) => known),
+      now: sumOf(corrected, ([id]) => amounts.get(id) ?? 0),
+    },
+  };
+  // 3 500 ₽ were typed while a check of 700 ₽ was on its way: they are all, or the takings are 4 200 ₽. None are offered below the checks.
+  const lowest = Math.min(fields.revenue, sumOf(checks, amountOf));
+  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
+  const correction = question.corrected.now - question.corrected.before;
+  const heldNothing = heldAll + question.added.amount + question.late.amount + correction;
+  const couldBe = [heldAll, heldNothing].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);
+  return couldBe.length ? { ...question, couldBe: [...new Set(couldBe)] } : null;
+}
+
+/** Somebody has said that the takings are right as they stand: what was added comes on top, and all else was in the total. */
+export function confirmTakings(day: Day, shift: Shift): void {
+  const { typedTakings: typed, fields } = shift;
+  if (!typed) return;
+  const checks = activeChecks(day, shift);
+  const added = checks.filter(({ id }) => !typed.covers.has(id));
+  const held = checks.filter(({ id }) => typed.covers.has(id));
+  shift.typedTakings =
+    sumOf(checks, amountOf) === fields.revenue
+      ? undefined
+      : {
+          amount: fields.revenue - sumOf(added, amountOf),
+          at: typed.at,
+          covers: new Map(held.map(({ id, amount }) => [id, amount])),
+          agreed: added.map(({ id }) => id),
+        };
 }

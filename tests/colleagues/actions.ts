@@ -1,7 +1,7 @@
 // What each colleague may do next. An action goes by clicks and keys alone, and says what it means before its last press.
 import type { World } from "../../server/ground/world";
 import { TEST_DATE } from "../../server/in-process";
-import { type Facts, issuedFact, sumFact, takingsFact, typedFact } from "./ledger";
+import { agreedFact, type Facts, issuedFact, sumFact, takingsFact, typedFact } from "./ledger";
 import type { Person } from "./person";
 
 type Action = (me: Person, world: World) => Promise<void>;
@@ -61,7 +61,7 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
   await me.press(`${row} [data-workday-takings=own]${keepsOwn ? "" : " + button"}`);
 }
 
-/** Whether a check on top of a typed total was in it. */
+/** Whether a check that came after a typed total was in it. */
 async function answerForAddedChecks(me: Person, world: World): Promise<void> {
   await me.goTo("today");
   const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
@@ -69,7 +69,7 @@ async function answerForAddedChecks(me: Person, world: World): Promise<void> {
   const isInIt = me.chance(0.5) && (await taken.isVisible());
   const answer = isInIt ? taken : me.seen(`${row} [data-workday-set-takings]`);
   const takings = Number(await answer.getAttribute("data-workday-set-takings"));
-  if (isInIt) me.means(() => takingsFact(world, id, takings), "#saveState");
+  me.means(() => (isInIt ? takingsFact(world, id, takings) : agreedFact(world, id)), "#saveState");
   await me.press(`${row} [data-workday-set-takings="${takings}"]`);
   if (isInIt) await me.answer();
 }

@@ -11,7 +11,7 @@ import { knownPayouts } from "../../server/payroll/records";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../server/workday/records";
-import { takingsWith } from "../../server/workday/takings";
+import { checksInQuestion, takingsWith } from "../../server/workday/takings";
 import type { Note } from "./person";
 
 export type Facts = Record<string, unknown>;
@@ -51,6 +51,14 @@ export const takingsFact = (world: World, id: string, takings: number): Facts =>
   shiftById(world, id, (day, shift) => ({
     [shiftFact(day, shift, "typed takings")]: takings === checksIn(day, shift) ? 0 : takings,
   }));
+
+/** Of takings that somebody calls right as they stand: what was added to them stays apart. */
+export const agreedFact = (world: World, id: string): Facts =>
+  shiftById(world, id, (day, shift) => {
+    const question = checksInQuestion(day, shift);
+    const typed = shift.fields.revenue === checksIn(day, shift) ? 0 : question?.typed;
+    return question ? { [shiftFact(day, shift, "typed takings")]: typed } : {};
+  });
 
 export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
   typedFact(world, id, `goods ${product} in the hands`, issued);

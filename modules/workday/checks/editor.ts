@@ -16,7 +16,7 @@ import { readMoney } from "../../../lib/screen/money-field";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
 import { holdCorrection } from "../open-correction";
-import { engine, host, state } from "../page";
+import { engine, host } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
 
@@ -43,13 +43,6 @@ async function tellAnswer(key: string, done: string, waits: string): Promise<voi
   if (isFailed(outcome)) void engine.loadCityChecks({ live: true });
 }
 
-/** Typed takings hold what somebody has said, and do not follow a check that was in them. */
-function wordsOf(done: string, checkId: string): string {
-  const shiftId = state._dayChecksData?.items.find(({ id }) => String(id) === checkId)?.shiftId;
-  const row = state.rows.find(({ savedId }) => savedId !== null && String(savedId) === String(shiftId));
-  return row?._addedToTyped ? `${done}. Проверь сбор: его ввели вручную` : done;
-}
-
 async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   const { deleteCheckAdm = "", amount, employee = "" } = button.dataset;
   const correction = beginCorrection(deleteCheckAdm, asNumber(amount));
@@ -65,7 +58,7 @@ async function deleteCheck(button: HTMLButtonElement): Promise<void> {
   try {
     const key = await queue(DELETION, correction, decision);
     const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
-    void tellAnswer(key, wordsOf(done, correction.id), waits);
+    void tellAnswer(key, done, waits);
   } catch (error) {
     host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {
@@ -132,7 +125,7 @@ async function editCheck(button: HTMLButtonElement): Promise<void> {
     paint(editor, html`Сохраняю…`);
     const key = await queue(EDIT, correction, fields);
     const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера";
-    void tellAnswer(key, wordsOf(withSum("Чек исправлен", employee, money(amount)), correction.id), waits);
+    void tellAnswer(key, withSum("Чек исправлен", employee, money(amount)), waits);
   } catch (error) {
     if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
   } finally {

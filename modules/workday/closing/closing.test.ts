@@ -73,21 +73,16 @@ test("a card asks whom half a name means", async () => {
   expect([at("#betaList [data-key=who]"), toasts]).toEqual([null, []]);
 });
 
-test("the closing names takings below their checks, checks that may have been in typed ones, and second first days", async () => {
+test("the closing names takings below their checks and second first days", async () => {
   const server = startInProcess();
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   for (const { fields } of day.shifts) fields.end_time ||= "21:00";
   const shiftOf = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name);
   Object.assign(shiftOf("Глеб Орлов")?.fields ?? {}, { level_code: "P" });
-  const typed = shiftOf("Вера Зимина");
-  const body = { city: "severogorsk", date: TEST_DATE, id: typed?.id, revenue: 7000, reason: "опечатка" };
-  await server.api("manager").post("/api/work-day/shift", body);
-  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 1000 });
   await mountScreen("today", "manager", { server });
   await ready(".beta-row");
   await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\. Расхождение: Марья Ёлкина, 600 ₽\./);
-  await shows("#confirmDialog[open]", /прибавлены чеки: Вера Зимина, 1 000 ₽\. Проверь/);
+  await shows("#confirmDialog[open]", /В базу попадёт выходов: 9\..* Расхождение: Марья Ёлкина, 600 ₽\./);
   await shows("#confirmDialog[open]", /Первый день уже был: Глеб Орлов, [^,]*снова «П»/);
   await press("#confirmDialog[open] #confirmCancelBtn");
 });

@@ -9,9 +9,9 @@ import { globals } from "../../../lib/globals";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
-import { namedAddedChecks } from "../added-checks";
 import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
+import { checksInQuestion } from "../typed-takings";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
 import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, TermsChanged, Unanswered } from "./commit";
@@ -66,10 +66,12 @@ function requireValidAmounts(): void {
 
 /** What a card asks, only a person can answer, and the closing waits for that. */
 function requireChoices(): void {
-  const row = state.rows.find((each) => each._unsynced && hasConflict(each));
+  const inConflict = state.rows.find((each) => each._unsynced && hasConflict(each));
+  const row = inConflict ?? state.rows.find(checksInQuestion);
   if (!row) return;
   showNote(row);
-  throw new Error(engine.pendingSaveError());
+  if (inConflict) throw new Error(engine.pendingSaveError());
+  throw new Error(`${row.employee}: ответь на карточке, какой сбор верный`);
 }
 
 /** A trainer need not be named, but whoever has taught somebody would go without their share. */
@@ -102,13 +104,11 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
-  const added = namedAddedChecks(state.rows).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
-    added && `К введённому сбору прибавлены чеки: ${added}. Проверь, не были ли они уже в нём.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
     unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
     // In a large city dozens of names, which must not hide the money.
@@ -182,6 +182,8 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
+  // Or a check that had been on its way.
+  requireChoices();
   requireCompleteRows();
   const planNow = engine.planToClose();
   if (planNow !== plan) {

@@ -3,7 +3,7 @@ import { describe, expect, test } from "vitest";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import { MISHAPS } from "../line.fixture";
-import { takingsInQuestion } from "../merge/shown-version";
+import { takingsInQuestion } from "../typed-takings";
 import { ANNA, DARYA, type Evening, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
 
 /** The same sequence for the same seed, so that a failing evening can be played again. */

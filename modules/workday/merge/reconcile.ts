@@ -1,9 +1,9 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/domain/workday-row";
-import { addedToTyped } from "../added-checks";
 import { holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
+import { hasYetToAgree } from "../typed-takings";
 import { clearSaveTrouble, markSettled } from "../writes";
 import { compareChanges, hasChecksSinceTyped, noteShown } from "./shown-version";
 
@@ -44,11 +44,6 @@ function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolea
   return serverHolds(server, row, moneyClaims(row));
 }
 
-/** Whoever sends the takings as they stand agrees to the checks in them. */
-export function hasYetToAgree(row: WorkdayRow, server: WorkdayRow): boolean {
-  return row._dirtyMoney?.revenue === true && addedToTyped(server, row._typedHere) !== undefined;
-}
-
 /** The server's shift is this row's own write whose answer was lost, and no amount typed since has moved there. */
 function isOwnUnansweredSave(row: WorkdayRow, server: WorkdayRow): boolean {
   const typed = moneyClaims(row);
@@ -85,8 +80,8 @@ export function keepOwnVersion(row: WorkdayRow, server: WorkdayRow): void {
 
 /** What is typed stays; the row only learns what it is now built on. */
 function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
-  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped } = server;
-  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _addedToTyped });
+  const { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _checksInQuestion } = server;
+  Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime, _checksInQuestion });
   const isNewToRow = String(row.savedId) !== String(server.savedId);
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
     buildOn(row, server);

@@ -1,7 +1,6 @@
 // An edit is built on the server's version that the screen showed last. Beside that one can tell what has been typed here
 // from what others have changed since, and only where both did so does a person have to choose.
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
-import { isMovedByChecks } from "../../../lib/domain/checks";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { everyFieldOf } from "../../../lib/every-field";
 import { hasLocalRouteDraft, moneyClaims } from "../row-codec/compare";
@@ -92,12 +91,11 @@ function isTyped(row: WorkdayRow, shown: Shown, part: Part): boolean {
 
 /**
  * 3 500 ₽ were typed over checks of 2 000 ₽, and before they have arrived, checks of 1 500 ₽ come. Now the server has 3 500 ₽, too,
- * but nobody has said that it is the same money. Late checks that its typed total holds already bring it no nearer.
+ * but nobody has said that it is the same money.
  */
 export function hasChecksSinceTyped(row: WorkdayRow, server: WorkdayRow): boolean {
   const shown = shownVersion(row);
-  const isMoved = server._addedToTyped?.count !== 0;
-  return !!shown && isMoved && row._dirtyMoney?.revenue === true && server._checkTotal > shown._checkTotal;
+  return !!shown && row._dirtyMoney?.revenue === true && server._checkTotal > shown._checkTotal;
 }
 
 /** `news`: what others have changed and nobody has touched here. `collisions`: the parts that both have changed. */
@@ -117,27 +115,4 @@ export function compareChanges(row: WorkdayRow, server: WorkdayRow) {
   const content = contentOf(server);
   const news: Partial<ShiftContent> = Object.fromEntries(followed.map((field) => [field, content[field]]));
   return { news, collisions: collisions.map(([first]) => first) };
-}
-
-export interface TakingsQuestion {
-  server: WorkdayRow;
-  /** What has come since, when checks alone have moved the server's sum. */
-  checks?: { count: number; amount: number };
-}
-
-/** For a row in conflict over nothing but its takings. */
-export function takingsInQuestion(row: WorkdayRow): TakingsQuestion | undefined {
-  const [server, shown] = [row._serverConflict, shownVersion(row)];
-  if (!server || !shown || compareChanges(row, server)?.collisions.join() !== "revenue") return undefined;
-  const checks = {
-    count: server._checkCount - shown._checkCount,
-    amount: server._checkTotal - shown._checkTotal,
-  };
-  // Under the checks may lie an own sum whose answer was lost.
-  const known = [shown, ...(row._unansweredSaves ?? []).map(({ content }) => content)];
-  const now = { takings: parseMoney(server.revenue), checks: server._checkTotal };
-  const isTheirs = known.some(({ revenue }) =>
-    isMovedByChecks({ takings: parseMoney(revenue), checks: shown._checkTotal }, now),
-  );
-  return { server, checks: isTheirs && checks.amount !== 0 ? checks : undefined };
 }

@@ -7,12 +7,11 @@ import type {
   UnansweredSave,
   WorkdayRow,
 } from "../../../contracts/workday";
-import type { WorkShiftFields } from "../../../contracts/workday-api";
+import type { ChecksInQuestion, WorkShiftFields } from "../../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import { everyFieldOf } from "../../../lib/every-field";
 import { asNumber, asRecord, asRecords, asText, asTexts, isRecord } from "../../../lib/parse";
-import { readAddedToTyped } from "../added-checks";
 
 type Fields = Record<string, unknown>;
 
@@ -90,6 +89,23 @@ function readRoute(points: unknown): RoutePoint[] {
     .map((point) => ({ location_name: asText(point.location_name), starts_at: asText(point.starts_at) }));
 }
 
+export function readChecksInQuestion(value: unknown): ChecksInQuestion | undefined {
+  const { typed, corrected, couldBe, ...question } = asRecord(value);
+  if (!Array.isArray(couldBe)) return undefined;
+  const tally = (name: "added" | "late") => {
+    const { count, amount, time } = asRecord(question[name]);
+    return { count: asNumber(count), amount: asNumber(amount), time: asText(time) };
+  };
+  const { before, now } = asRecord(corrected);
+  return {
+    typed: asNumber(typed),
+    added: tally("added"),
+    late: tally("late"),
+    corrected: { before: asNumber(before), now: asNumber(now) },
+    couldBe: couldBe.map((sum) => asNumber(sum)),
+  };
+}
+
 /** The server's record of a shift, laid over a blank row. */
 export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
   const shift = asRecord(value);
@@ -113,7 +129,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkCount: Math.max(0, asNumber(shift.check_count)),
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
-    ...("added_to_typed" in shift && { _addedToTyped: readAddedToTyped(shift.added_to_typed) }),
+    _checksInQuestion: readChecksInQuestion(shift.checks_in_question),
     ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
     duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
@@ -169,6 +185,7 @@ export function rowFromDraft(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkCount: asNumber(stored._checkCount),
     _checkTotal: asNumber(stored._checkTotal),
     _lastCheckTime: asText(stored._lastCheckTime),
+    _checksInQuestion: readChecksInQuestion(stored._checksInQuestion),
     duel_stake_percent: asServerId(stored.duel_stake_percent) ?? undefined,
   };
   for (const name of STORED_NUMBERS) if (name in stored) row[name] = asNumber(stored[name]);

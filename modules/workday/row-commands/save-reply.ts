@@ -2,10 +2,16 @@ import type { Reply } from "../../../contracts/reply";
 import type { MoneyClaims, ServerId, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
-import { readAddedToTyped } from "../added-checks";
 import { noteShown } from "../merge/shown-version";
 import { isSameAmount, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
-import { amountText, asServerId, COLUMNS, levelOfCode, readReferral } from "../row-codec/read-row";
+import {
+  amountText,
+  asServerId,
+  COLUMNS,
+  levelOfCode,
+  readChecksInQuestion,
+  readReferral,
+} from "../row-codec/read-row";
 import { clearSaveTrouble, isTransientReply, markSettled } from "../writes";
 
 type Shift = Record<string, unknown>;
@@ -68,11 +74,7 @@ function takeAmounts(row: WorkdayRow, shift: Shift, sent: SentRow): void {
     }
   }
   row._serverRevenue = asNumber(shift.revenue);
-  row._addedToTyped = readAddedToTyped(shift.added_to_typed);
-  if (!sent.carried.revenue) return;
-  const checkCount = asNumber(shift.check_count, row._checkCount);
-  const checkTotal = asNumber(shift.check_total, row._checkTotal);
-  row._typedHere = { takings: row._serverRevenue, checkCount, checkTotal };
+  row._checksInQuestion = readChecksInQuestion(shift.checks_in_question);
 }
 
 /** Lays an acknowledgement under whatever the operator typed while it was on its way. */

@@ -3,12 +3,12 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { formatPhone } from "../../../lib/domain/phone";
 import { hasConflict } from "../../../lib/domain/workday-row";
-import { WERE_IN_TYPED } from "../added-checks";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { hasYetToAgree, keepOwnVersion, takeServerVersion } from "../merge/reconcile";
-import { compareChanges, shownVersion, takingsInQuestion } from "../merge/shown-version";
+import { keepOwnVersion, takeServerVersion } from "../merge/reconcile";
+import { compareChanges, shownVersion } from "../merge/shown-version";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
+import { hasYetToAgree, takingsInQuestion, WERE_IN_TYPED } from "../typed-takings";
 import { typedMoney } from "../writes";
 
 /** Both versions name these anyway, or their names stand for them. */

@@ -20,10 +20,10 @@ import {
 import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
-import { addedChecks } from "../added-checks";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
-import { compareChanges, type TakingsQuestion, takingsInQuestion } from "../merge/shown-version";
+import { compareChanges } from "../merge/shown-version";
 import { host, state } from "../page";
+import { checksInQuestion, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
@@ -122,21 +122,33 @@ function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: T
   );
 }
 
-function addedChecksHtml(row: WorkdayRow, who: string): Html {
-  const added = addedChecks(row);
-  if (!added || state.dayClosedPersisted) return html``;
-  const [typed, amount] = [added.typed, added.amount].map((sum) => globals.formatMoney(sum));
-  const takings = parseMoney(row.revenue);
-  /** As far as the typed total had these checks in it already, and no lower than all checks together. */
-  const withoutThem = Math.max(added.typed, row._checkTotal);
+/** What has come of the checks since the takings were typed. The server holds one answer to be true until somebody gives theirs. */
+function checksQuestionHtml(row: WorkdayRow, who: string): Html {
+  const question = checksInQuestion(row);
+  if (!question || state.dayClosedPersisted) return html``;
+  const { added, late, corrected, couldBe } = question;
+  const money = globals.formatMoney;
+  const typed = money(question.typed);
+  const news = [
+    added.count === 1 && `К введённым ${typed} прибавлен чек ${money(added.amount)}, ${added.time}`,
+    added.count > 1 && `К введённым ${typed} прибавлены чеки на ${money(added.amount)}, последний в ${added.time}`,
+    late.count === 1 &&
+      `К введённым ${typed} не прибавлен чек ${money(late.amount)}, ${late.time}: он мог уже быть в них`,
+    late.count > 1 &&
+      `К введённым ${typed} не прибавлены чеки на ${money(late.amount)}, последний в ${late.time}: они могли уже быть в них`,
+    corrected.before !== corrected.now &&
+      `Чеки исправили после ввода сбора: было ${money(corrected.before)}, стало ${money(corrected.now)}`,
+    row._checkTotal >= question.typed && `Всего чеков теперь на ${money(row._checkTotal)}`,
+  ].filter((text) => text !== false);
   const choice = (sum: number, label: string) =>
     html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
-  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${
-    added.count === 1
-      ? `К введённым ${typed} прибавлен чек ${amount}, ${added.time}`
-      : `К введённым ${typed} прибавлены чеки на ${amount}, последний в ${added.time}`
-  }${row._checkTotal >= added.typed && html`. <span>Всего чеков теперь на ${globals.formatMoney(row._checkTotal)}</span>`}</span>${
-    mayEdit() && [choice(takings, "Верно"), choice(withoutThem, `Должно быть ${globals.formatMoney(withoutThem)}`)]
+  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
+    (text, index) => html`${index > 0 && ". "}<span>${text}</span>`,
+  )}</span>${
+    mayEdit() && [
+      choice(parseMoney(row.revenue), `Верно, ${money(parseMoney(row.revenue))}`),
+      couldBe.map((sum) => choice(sum, `Должно быть ${money(sum)}`)),
+    ]
   }</div>`;
 }
 
@@ -156,7 +168,7 @@ function rowNoteHtml(row: WorkdayRow, who: string): Html {
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
   const message = row._saveError;
-  if (!message) return addedChecksHtml(row, who);
+  if (!message) return checksQuestionHtml(row, who);
   if (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE) {
     return saveNoteHtml({ message, waitsFor: "queue" });
   }
