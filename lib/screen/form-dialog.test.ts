@@ -339,8 +339,8 @@ test.each([
   const entries = [{ status: "failed", body: { clientKey: "refused" } }];
   const behind = ending.includes("behind") ? [{ status: "pending", body: { clientKey: "another" } }] : [];
   const queuedEntries = vi.fn(async () => entries);
-  const discardRejected = vi.fn();
-  vi.stubGlobal("TarkelPWA", { queuedEntries, discardRejected, chainedTo: () => behind, actingRef: () => "" });
+  const discardWithFollowers = vi.fn();
+  vi.stubGlobal("TarkelPWA", { queuedEntries, discardWithFollowers, chainedTo: () => behind, actingRef: () => "" });
   const fill = () => Object.assign(document.querySelector("dialog [name=amount]") ?? {}, { value: "1600" });
   const { dialog, element, amount, host } = setUp({ fill });
   await userEvent.fill(amount, "1 700");
@@ -351,5 +351,5 @@ test.each([
   else await page.getByText("Отмена").click();
   await expect.poll(() => element.open).toBe(false);
   await sleep(20);
-  expect(discardRejected.mock.calls).toEqual(isOver ? [entries] : []);
+  expect(discardWithFollowers.mock.calls).toEqual(isOver ? [entries] : []);
 });

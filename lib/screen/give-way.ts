@@ -1,9 +1,5 @@
-/**
- * Three changes of one shift wait in the outbox, and the server refuses the first. The others cannot go out before it, and
- * removing it removes them too. This removes the refused one and queues the others anew.
- *
- *   await giveWay(write.entry);
- */
+// For screens that decide themselves what becomes of the writes behind a refused one. All others take it out with
+// `discardRejected`, and the rest goes out.
 import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { operationDomain } from "../domain/offline-catalogue";
 import { asRecord, asRecords, asText } from "../parse";
@@ -61,18 +57,12 @@ export function writeAgain({ path, body, meta }: OutboxEntry): Write {
 interface Successors {
   /** Called before anything is removed, to keep what was typed elsewhere. */
   keep?(chain: readonly [OutboxEntry, ...OutboxEntry[]]): unknown;
-  /** Called for each write that was removed with the refused one, where it is not simply to go out. */
-  repeat?(entry: OutboxEntry): unknown;
-}
-
-async function queueAgain(entry: OutboxEntry): Promise<void> {
-  const { path, method, body, key, offline } = writeAgain(entry);
-  const init = { method, body: { ...body, clientKey: key } };
-  if (offline) await globalThis.TarkelOfflineOperations?.request(path, init, offline);
+  /** Called for each write that was removed with the refused one. */
+  repeat(entry: OutboxEntry): unknown;
 }
 
 /** False if the command is not refused any more: the person has sent it again, or another tab has removed it. */
-export async function giveWay(refused: OutboxEntry, { keep, repeat = queueAgain }: Successors = {}): Promise<boolean> {
+export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
   const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);
   const entries = (await outbox?.queuedEntries()) ?? [];
@@ -83,7 +73,7 @@ export async function giveWay(refused: OutboxEntry, { keep, repeat = queueAgain 
       areaOf(entry) === areaOf(refused),
   );
   await keep?.([refused, ...behind]);
-  if (!(await outbox?.discardRejected(refused))) return false;
+  if (!(await outbox?.discardWithFollowers(refused))) return false;
   const left = new Set((await outbox?.queuedEntries())?.map(({ id }) => id));
   for (const entry of behind) if (!left.has(entry.id)) await repeat(entry);
   return true;

@@ -11,5 +11,5 @@ export async function dropRefused(keys: ReadonlySet<string>): Promise<void> {
   const entries = (await outbox?.queuedEntries()) ?? [];
   const isOwn = ({ body }: OutboxEntry) => keys.has(writeKeyOf(body));
   for (const entry of entries.filter((each) => each.status === "failed" && isOwn(each)))
-    if (outbox?.chainedTo(entry, entries).every(isOwn)) await outbox.discardRejected(entry);
+    if (outbox?.chainedTo(entry, entries).every(isOwn)) await outbox.discardWithFollowers(entry);
 }

@@ -5,7 +5,6 @@ import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
-import { giveWay } from "../../lib/screen/give-way";
 import { type Outcome, report } from "../../lib/screen/outcome";
 import { refusalInShort } from "../../lib/screen/theirs";
 
@@ -51,7 +50,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
    * reading of the outbox: what has just been saved would else be offered to be opened and saved again.
    */
   async function release({ key, entry }: UnsavedPost): Promise<boolean | undefined> {
-    const isGone = await globalThis.TarkelPWA?.discardRejected(entry);
+    const isGone = await globalThis.TarkelPWA?.discardWithFollowers(entry);
     if (isGone) {
       unsaved = unsaved.filter((write) => write.key !== key);
       ears.changed();
@@ -67,7 +66,9 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
         released.add(write.key);
-        warnOnFailure("[posts] a refused command was not removed", () => giveWay(write.entry));
+        warnOnFailure("[posts] a refused command was not removed", () =>
+          globalThis.TarkelPWA?.discardRejected(write.entry),
+        );
       }
     }
     unsaved = refused.filter(holdsText);

@@ -250,7 +250,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     for (const write of refused) {
       if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");
       warnOnFailure("[academy] a refused change stays in the outbox", () =>
-        proposals.takeOver(write, writes).then(drawProposals),
+        proposals.takeOver(write).then(drawProposals),
       );
     }
     const isOutdated = catalogue.data && (refused.length || confirmed.length);

@@ -109,7 +109,8 @@ export function createNotes(drive: Drive, road: Road): Part {
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
-      if (refused?.body.offlineOperation === EDIT) void globalThis.TarkelPWA?.discardRejected(refused);
+      const isEdit = ({ body }: OutboxEntry) => body.offlineOperation === EDIT;
+      if (refused && isEdit(refused)) void globalThis.TarkelPWA?.discardWithFollowers(refused, isEdit);
       refused = undefined;
     },
   });

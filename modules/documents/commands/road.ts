@@ -58,7 +58,9 @@ export function createRoad(drive: Drive): Road {
     );
     const mayGo = ({ id, body }: OutboxEntry) =>
       id === replaced?.id || operation === "document.delete" || !TEXTS.includes(asText(body.offlineOperation));
-    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.discardRejected(entry);
+    const isReplaced = ({ body }: OutboxEntry) =>
+      operation === "document.delete" || body.offlineOperation === operation;
+    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.discardWithFollowers(entry, isReplaced);
     return refused.some((entry) => !mayGo(entry) && entry.body.offlineOperation === NOTE_EDIT);
   }
 

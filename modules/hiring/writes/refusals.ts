@@ -42,11 +42,13 @@ export function tellRefusedMarks(host: Host, { nameOf, reload }: Cards): void {
     const theirs = asRecord(offlineCommandState ?? offlineEditState ?? state).status;
     const before = asRecord(body.expectedCurrent);
     const word = (code: unknown) => WORDS[entity][asText(code)]?.label;
+    // A mark that was corrected meanwhile is in the same entry.
+    const chosen = asRecord(entry.meta.next).status ?? body.status;
     // Both have said the same.
-    if (body.status !== undefined && body.status !== before.status && theirs === body.status)
+    if (chosen !== undefined && chosen !== before.status && theirs === chosen)
       return globalThis.TarkelPWA?.discardRejected(entry);
     const name = nameOf(entity, decodeURIComponent(path.split("/")[3] ?? "")) || asText(before.name) || "Карточка";
-    const own = body.status === before.status ? undefined : word(body.status);
+    const own = chosen === before.status ? undefined : word(chosen);
     return host.toast(
       refusedChoiceText({ name, own, theirs: theirs === before.status ? undefined : word(theirs), message }),
       "error",

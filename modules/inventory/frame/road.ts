@@ -76,7 +76,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const isOther = ({ body }: OutboxEntry) => body.offlineOperation !== operation;
     if (refused.some((entry) => globalThis.TarkelPWA?.chainedTo(entry, entries).some(isOther)))
       return refusal(OTHERS_WAIT);
-    for (const entry of refused) await globalThis.TarkelPWA?.discardRejected(entry);
+    for (const entry of refused) await globalThis.TarkelPWA?.discardWithFollowers(entry);
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));

@@ -146,7 +146,7 @@ test("a conflict stops its own entity only, and is removed together with what wa
   await expect(editPost("третий")).rejects.toThrow("Предыдущее изменение требует сверки");
   await command("/api/tasks/7", {}, { operation: "task.delete", current: { id: 7, text: "задача" } }, "DELETE");
 
-  await outbox.discardRejected(failed);
+  await outbox.discardWithFollowers(failed);
   await editPost("заново", {}, { current: await baselineOnServer() });
   await deliver();
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);

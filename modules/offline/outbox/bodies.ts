@@ -86,11 +86,22 @@ export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEn
   );
 }
 
-/** The keys of the writes without which this one means nothing: its predecessor, and whatever it names "local-<key>". */
-export function awaitedKeys({ path, body }: OutboxWrite): string[] {
+/** The keys of the writes without which this one means nothing: whatever it names "local-<key>". */
+export function namedKeys({ path, body }: OutboxWrite): string[] {
   const texts = [...path.replaceAll("%3A", ":").split(/[/?&=]/), ...Object.values(body).flat()].map(asText);
-  const localKeys = texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
-  return [asText(body.previousClientKey), ...localKeys].filter(Boolean);
+  return texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
+}
+
+/** Its predecessor's, and those that it names. */
+export function awaitedKeys(write: OutboxWrite): string[] {
+  return [asText(write.body.previousClientKey), ...namedKeys(write)].filter(Boolean);
+}
+
+/** It has not been sent yet, so its link may still change. */
+export function movedUp(entry: OutboxEntry, previousClientKey: unknown): OutboxEntry {
+  const { previousClientKey: _, ...body } = entry.body;
+  if (previousClientKey !== undefined) body.previousClientKey = previousClientKey;
+  return { ...entry, body, lastError: "", nextRetryAt: 0 };
 }
 
 /** The entries that stand or fall with this one, at any distance, in the order of `rows`. */

@@ -1,6 +1,7 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
 import { canDoWithout } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
+import { movedUp } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { notifyQueueChanged } from "./events";
 import { oldestFirst, readEntries, readStored } from "./queue";
@@ -13,20 +14,19 @@ const isAside = ({ meta, body }: OutboxEntry) =>
   asText(body.offlineOperation).startsWith("check.") ||
   (meta.kind === "task-command" && TASK_ASIDES.includes(asText(body.action)));
 
-/** What only stood in line behind it takes its place: it has not been sent yet, so its link may still change. */
+/** What only stood in line behind it takes its place. */
 async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
   const { clientKey, previousClientKey: before } = refused.body;
   /** The refused one and those that stay behind it. */
   const held = new Set([clientKey]);
   for (const row of clientKey ? oldestFirst(await readEntries(open)) : []) {
-    const { previousClientKey, ...body } = row.body;
+    const { clientKey: key, previousClientKey } = row.body;
     if (!previousClientKey || !held.has(previousClientKey) || row.actorRef !== refused.actorRef) continue;
     if (!isAside(refused) && !canDoWithout(refused.body, row.body)) {
-      held.add(body.clientKey);
+      held.add(key);
       continue;
     }
-    if (before !== undefined) body.previousClientKey = before;
-    open.store(OFFLINE.STORE).put({ ...row, body, lastError: "", nextRetryAt: 0 });
+    open.store(OFFLINE.STORE).put(movedUp(row, before));
   }
 }
 

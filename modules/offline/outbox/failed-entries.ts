@@ -1,6 +1,6 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isUnseen } from "../../../lib/net/waited-writes";
-import { chainedTo } from "./bodies";
+import { chainedTo, movedUp, namedKeys } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { announceRemoved, describeEntry, notifyQueueChanged } from "./events";
@@ -40,16 +40,30 @@ export async function retryFailed(): Promise<void> {
   void flushQueue();
 }
 
-/**
- * Removes a failed entry, one that has never left, or one of former rights, together with the entries chained to it (`chainedTo`), which
- * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
- * False when it has moved on.
- */
-export async function discardRejected(
+type Companion = (entry: OutboxEntry) => boolean;
+
+/** What goes with it: the meant ones of its followers, and whatever names one that goes. All others move up. */
+function closeRanks(open: OpenTransaction, gone: OutboxEntry, rows: OutboxEntry[], isMeant: Companion): OutboxEntry[] {
+  const before = new Map([[gone.body.clientKey, gone.body.previousClientKey]]);
+  const removed = [gone];
+  for (const row of chainedTo(gone, oldestFirst(rows))) {
+    const { clientKey, previousClientKey } = row.body;
+    const isLinked = before.has(previousClientKey);
+    if (isMeant(row) || namedKeys(row).some((key) => before.has(key))) {
+      before.set(clientKey, isLinked ? before.get(previousClientKey) : previousClientKey);
+      removed.push(row);
+    } else if (isLinked) open.store(OFFLINE.STORE).put(movedUp(row, before.get(previousClientKey)));
+  }
+  for (const { id } of removed) open.store(OFFLINE.STORE).delete(id);
+  return removed;
+}
+
+async function discard(
   row: OutboxEntry,
-  actor = row.actorRef,
-  epoch = offlineEpoch(),
-  personalScope = "",
+  isMeant: Companion,
+  actor: string,
+  epoch: number,
+  personalScope: string,
 ): Promise<boolean> {
   const fence = accessFence(actor, epoch);
   if (!fence.holds() || row.actorRef !== actor) return false;
@@ -58,10 +72,9 @@ export async function discardRejected(
     if (!stored || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
     const mayGo = ((stored.status === "failed" || isUnseen(stored)) && isInScope(stored)) || formerScopeTest()(stored);
     if (!fence.holds() || !mayGo || (personalScope && personalScope !== stored.meta.personalScope)) return [];
-    const chain = [stored, ...chainedTo(stored, oldestFirst(rows))];
-    for (const { id } of chain) open.store(OFFLINE.STORE).delete(id);
+    const removed = closeRanks(open, stored, rows, isMeant);
     await dropCommandDraft(open, stored, "removed");
-    return chain;
+    return removed;
   }
   const removed = await transactOutbox(
     [OFFLINE.STORE, OFFLINE.SNAPSHOTS],
@@ -76,4 +89,31 @@ export async function discardRejected(
   // Later notes of the same day were held back by it.
   void flushQueue();
   return true;
+}
+
+/**
+ * Removes a failed entry, one that has never left, or one of former rights, and announces that. What only stood in line behind it
+ * takes its place and still goes out; what names it could never be sent without it, and goes too. Actor, epoch and scope are those
+ * under which the row was shown. False when it has moved on.
+ */
+export function discardRejected(
+  row: OutboxEntry,
+  actor = row.actorRef,
+  epoch = offlineEpoch(),
+  personalScope = "",
+): Promise<boolean> {
+  return discard(row, () => false, actor, epoch, personalScope);
+}
+
+/**
+ * Also removes the meant ones of those that wait behind it, of which the person has been told that they are saved. Only for whoever
+ * has asked them, or holds the same again.
+ */
+export function discardWithFollowers(
+  row: OutboxEntry,
+  isMeant: Companion = () => true,
+  actor = row.actorRef,
+  epoch = offlineEpoch(),
+): Promise<boolean> {
+  return discard(row, isMeant, actor, epoch, "");
 }

@@ -2,7 +2,7 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { isPress } from "../../../lib/domain/offline-catalogue";
 import { chainedTo } from "./bodies";
 import { queuedEntries } from "./queue";
-import { discardRejected } from "./sending";
+import { discardWithFollowers } from "./sending";
 
 const isOne = ({ body, meta }: OutboxEntry) => isPress(body.offlineOperation ?? meta.kind, body);
 
@@ -15,6 +15,6 @@ export async function makeWay(inTheWay: readonly OutboxEntry[]): Promise<boolean
   const rows = refused.length ? await queuedEntries() : [];
   let hasLeft = false;
   for (const entry of refused)
-    if (chainedTo(entry, rows).every(isOne)) hasLeft = (await discardRejected(entry)) || hasLeft;
+    if (chainedTo(entry, rows).every(isOne)) hasLeft = (await discardWithFollowers(entry)) || hasLeft;
   return hasLeft;
 }

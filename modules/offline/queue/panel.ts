@@ -14,7 +14,7 @@ import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
 import { chainedTo } from "../outbox/bodies";
-import { discardRejected, retryEntry } from "../outbox/failed-entries";
+import { discardWithFollowers, retryEntry } from "../outbox/failed-entries";
 import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
@@ -120,7 +120,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if (!(await confirmRemoval(entry))) return;
-    if (await discardRejected(entry, actor, epoch)) source.removed?.(entry);
+    if (await discardWithFollowers(entry, undefined, actor, epoch)) source.removed?.(entry);
     else if (isUnseen(entry)) host.toast("Уже отправлено. Исправь запись в её разделе", "warn");
   }
 

@@ -36,7 +36,7 @@ export function followQueued(host: Host, { where, say, texts, onChange }: Queued
     /** A refused write holds back all that follow it, so saving anew takes its place. */
     async dropRefused(): Promise<void> {
       for (const write of writes) {
-        if (write.state === "refused") await globalThis.TarkelPWA?.discardRejected(write.entry);
+        if (write.state === "refused") await globalThis.TarkelPWA?.discardWithFollowers(write.entry);
       }
     },
   };

@@ -324,7 +324,7 @@ export function createEmployeeDialog(host: Host) {
 
   async function dropRefused({ unsettled }: Opening): Promise<boolean> {
     const refused = unsettled.flatMap((write) => (write.state === "refused" ? [write.entry] : []));
-    for (const entry of refused) await globalThis.TarkelPWA?.discardRejected(entry);
+    for (const entry of refused) await globalThis.TarkelPWA?.discardWithFollowers(entry);
     return refused.length > 0;
   }
 

@@ -67,7 +67,7 @@ export async function commandsThatCount(context: WorkdayContext): Promise<Outbox
   const commands = await commandsOfDay(context);
   const overtaken = commands.find((entry) => isOvertakenPlan(context, entry, commands));
   if (!overtaken) return commands;
-  await globalThis.TarkelPWA?.discardRejected(overtaken);
+  await globalThis.TarkelPWA?.discardWithFollowers(overtaken);
   return commandsOfDay(context);
 }
 
