@@ -6,6 +6,7 @@ import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import type { Drive } from "../context";
 
 export interface Change extends Pick<Write, "path" | "method" | "control"> {
@@ -49,19 +50,22 @@ export function createRoad(drive: Drive): Road {
   let known: readonly FollowedWrite[] = [];
 
   /** They would hold back whatever follows for their record. Answers whether one has to, for its text. */
-  async function dropRefused(
+  async function isHeldByText(
     { entityKey, operation }: OfflineCommandOptions,
     replaced?: OutboxEntry,
   ): Promise<boolean> {
-    const refused = ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(
-      ({ status, body }) => status === "failed" && body.entityKey === entityKey,
+    const isDeletion = operation === "document.delete";
+    const isOfRecord = ({ body }: OutboxEntry) => body.entityKey === entityKey;
+    await replaceRefused(
+      (entry) =>
+        isOfRecord(entry) &&
+        (isDeletion || entry.id === replaced?.id || !TEXTS.includes(asText(entry.body.offlineOperation))),
+      ({ body }) => isDeletion || body.offlineOperation === operation,
     );
-    const mayGo = ({ id, body }: OutboxEntry) =>
-      id === replaced?.id || operation === "document.delete" || !TEXTS.includes(asText(body.offlineOperation));
-    const isReplaced = ({ body }: OutboxEntry) =>
-      operation === "document.delete" || body.offlineOperation === operation;
-    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.discardWithFollowers(entry, isReplaced);
-    return refused.some((entry) => !mayGo(entry) && entry.body.offlineOperation === NOTE_EDIT);
+    const left = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
+    return left.some(
+      (entry) => entry.status === "failed" && isOfRecord(entry) && entry.body.offlineOperation === NOTE_EDIT,
+    );
   }
 
   function settle(write: FollowedWrite): void {
@@ -90,7 +94,7 @@ export function createRoad(drive: Drive): Road {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
-        if (await dropRefused(offline, replaces)) return refusal(TEXT_IS_OPEN);
+        if (await isHeldByText(offline, replaces)) return refusal(TEXT_IS_OPEN);
         return command.send({ ...write, about, offline: { ...offline, title } });
       }
       if (navigator.onLine) {
