@@ -1,4 +1,5 @@
 // What becomes of a write that the server has refused. All rules stand in `modules/offline/outbox/README.md`.
+import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
 
 /** Where the person has to decide in the list of what was not sent. */
@@ -15,4 +16,16 @@ export async function replaceRefused(isMeant: Meant, isSaidAgain = isMeant): Pro
   const entries = (await outbox?.queuedEntries()) ?? [];
   for (const entry of entries)
     if (entry.status === "failed" && isMeant(entry)) await outbox?.discardWithFollowers(entry, isSaidAgain);
+}
+
+const TOGETHER_MS = 4000;
+const told = new WeakMap<Host["toast"], { at: number; texts: ReadonlySet<string> }>();
+
+/** What waited in one line is refused for one colleague's change, within moments. Each message would cover the one before it. */
+export function tellRefused({ toast }: Pick<Host, "toast">, text: string): void {
+  const before = told.get(toast);
+  const at = performance.now();
+  const texts = new Set([...(before && at - before.at < TOGETHER_MS ? before.texts : []), text]);
+  told.set(toast, { at, texts });
+  toast([...texts].join("\n"), "error");
 }

@@ -4,6 +4,7 @@ import type { Host } from "../../contracts/host";
 import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import type { ShiftSlot } from "../../contracts/shifts";
+import { warnOnFailure } from "../../lib/async";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { paintAttribute } from "../../lib/dom/paint";
 import { isQuickStatus } from "../../lib/domain/offline-catalogue";
@@ -15,6 +16,7 @@ import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../lib/screen/outcome";
 import { refusedChoiceText } from "../../lib/screen/refused-choice";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
 import type { Source } from "./week";
 
@@ -97,20 +99,25 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (!place.hidden) void globals.renderWaitingActions(place);
   }
 
-  function tellRefused(write: Refused): void {
-    const isStatus = isQuickStatus(write.body);
-    // Both have said the same.
-    if (isStatus && theirsIn(write.entry).status === write.body.status)
-      void globalThis.TarkelPWA?.discardRejected(write.entry);
-    // Its form or the card of the queue says the rest.
-    else host.toast(isStatus ? refusedStatusText(write) : refusalInShort(write), "error");
+  function endRefusedStatus(write: Refused): void {
+    const later = known.slice(known.indexOf(write) + 1);
+    const isOvertaken = later.some(({ body }) => isQuickStatus(body) && body.id === write.body.id);
+    // Both may have said the same.
+    if (!isOvertaken && theirsIn(write.entry).status !== write.body.status) tellRefused(host, refusedStatusText(write));
+    warnOnFailure("[shifts] a refused status stays in the outbox", () =>
+      globalThis.TarkelPWA?.discardRejected(write.entry),
+    );
   }
 
   function hear(writes: FollowedWrite[]): void {
     known = writes;
     for (const [body, sentKey] of unheard) if (writes.some(({ key }) => key === sentKey)) unheard.delete(body);
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
-      if (write.state === "refused" && !isAwaited(write.key)) tellRefused(write);
+      if (write.state === "refused" && !isAwaited(write.key)) {
+        // Its form or the card of the queue says the rest.
+        if (isQuickStatus(write.body)) endRefusedStatus(write);
+        else tellRefused(host, refusalInShort(write));
+      }
       for (const listener of listeners) listener(write);
     }
     repaint();

@@ -1,5 +1,5 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
-import { canDoWithout } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, isPress } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
@@ -11,6 +11,7 @@ const TASK_ASIDES = ["check", "comment", "attach"];
 
 /** Nothing stands on one of these. A check's correction is judged by the amount that its person saw. */
 const isAside = ({ meta, body }: OutboxEntry) =>
+  isPress(body.offlineOperation, body) ||
   asText(body.offlineOperation).startsWith("check.") ||
   (meta.kind === "task-command" && TASK_ASIDES.includes(asText(body.action)));
 
