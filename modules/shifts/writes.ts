@@ -4,7 +4,6 @@ import type { Host } from "../../contracts/host";
 import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import type { ShiftSlot } from "../../contracts/shifts";
-import { warnOnFailure } from "../../lib/async";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { paintAttribute } from "../../lib/dom/paint";
 import { isQuickStatus } from "../../lib/domain/offline-catalogue";
@@ -102,11 +101,10 @@ export function createShiftWrites(host: Host, repaint: () => void) {
   function endRefusedStatus(write: Refused): void {
     const later = known.slice(known.indexOf(write) + 1);
     const isOvertaken = later.some(({ body }) => isQuickStatus(body) && body.id === write.body.id);
-    // Both may have said the same.
-    if (!isOvertaken && theirsIn(write.entry).status !== write.body.status) tellRefused(host, refusedStatusText(write));
-    warnOnFailure("[shifts] a refused status stays in the outbox", () =>
-      globalThis.TarkelPWA?.discardRejected(write.entry),
-    );
+    // Both have said the same, or the person has said something else since.
+    if (isOvertaken || theirsIn(write.entry).status === write.body.status)
+      void globalThis.TarkelPWA?.discardRejected(write.entry);
+    else tellRefused(host, refusedStatusText(write));
   }
 
   function hear(writes: FollowedWrite[]): void {

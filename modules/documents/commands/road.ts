@@ -6,7 +6,7 @@ import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
-import { replaceRefused } from "../../../lib/screen/refused-writes";
+import { replaceRefused, tellRefused } from "../../../lib/screen/refused-writes";
 import type { Drive } from "../context";
 
 export interface Change extends Pick<Write, "path" | "method" | "control"> {
@@ -34,10 +34,8 @@ export interface Road {
   held(entityKey: string, field: string): string | undefined;
 }
 
-/** A text that was refused may have no other copy. Everything else has been told and is made anew. */
-const NOTE_EDIT = "document.note.edit";
-const TEXTS = [NOTE_EDIT, "document.note.create"];
-const TEXT_IS_OPEN = "Сервер не принял правку текста этой заметки. Открой заметку и реши, какой текст оставить";
+/** A text that was refused may have no other copy: it goes only with the form that shows it. */
+const TEXTS = ["document.note.edit", "document.note.create"];
 const NO_WORDS = "Не удалось сохранить";
 
 export function createRoad(drive: Drive): Road {
@@ -49,23 +47,14 @@ export function createRoad(drive: Drive): Road {
   const endings = new Map<string, Ending>();
   let known: readonly FollowedWrite[] = [];
 
-  /** They would hold back whatever follows for their record. Answers whether one has to, for its text. */
-  async function isHeldByText(
-    { entityKey, operation }: OfflineCommandOptions,
-    replaced?: OutboxEntry,
-  ): Promise<boolean> {
-    const isDeletion = operation === "document.delete";
-    const isOfRecord = ({ body }: OutboxEntry) => body.entityKey === entityKey;
-    await replaceRefused(
-      (entry) =>
-        isOfRecord(entry) &&
-        (isDeletion || entry.id === replaced?.id || !TEXTS.includes(asText(entry.body.offlineOperation))),
-      ({ body }) => isDeletion || body.offlineOperation === operation,
-    );
-    const left = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
-    return left.some(
-      (entry) => entry.status === "failed" && isOfRecord(entry) && entry.body.offlineOperation === NOTE_EDIT,
-    );
+  /** The next change of the same kind takes the place of a refused one, and a deletion that of all. */
+  function replace({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
+    const isSaidAgain = ({ body }: OutboxEntry) =>
+      body.entityKey === entityKey && (operation.endsWith(".delete") || body.offlineOperation === operation);
+    const holdsText = ({ body }: OutboxEntry) => TEXTS.includes(asText(body.offlineOperation));
+    const isMeant = (entry: OutboxEntry) =>
+      entry.id === replaced?.id || (isSaidAgain(entry) && (operation.endsWith(".delete") || !holdsText(entry)));
+    return replaceRefused(isMeant, isSaidAgain);
   }
 
   function settle(write: FollowedWrite): void {
@@ -73,7 +62,7 @@ export function createRoad(drive: Drive): Road {
     const ending = endings.get(write.key);
     endings.delete(write.key);
     if (ending) ending(write);
-    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) host.toast(write.message, "error");
+    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) tellRefused(host, write.message);
   }
 
   followWrites(host, { operation: "document" }, (writes) => {
@@ -94,7 +83,7 @@ export function createRoad(drive: Drive): Road {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
-        if (await isHeldByText(offline, replaces)) return refusal(TEXT_IS_OPEN);
+        await replace(offline, replaces);
         return command.send({ ...write, about, offline: { ...offline, title } });
       }
       if (navigator.onLine) {
