@@ -24,8 +24,6 @@ interface Edit {
   readonly text: string;
   /** Why the server has not taken it. It waits beside the composer until its person decides. */
   readonly refusal?: string;
-  /** On its way: whoever opens the page next has to hear how it ends. */
-  readonly isSent?: true;
 }
 
 type PlacedEdit = Edit & { place: DraftPlace };
@@ -64,7 +62,9 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   const sent = new Map<number, string>();
   const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${prefix}${roomId} ${threadRootId ?? ""}`;
   const refusedKey = (place: DraftPlace, { id }: ChatMessage) => `${keyOf(place)} ${id}`;
-  const sentKey = (place: DraftPlace, message: ChatMessage) => `${refusedKey(place, message)} sent`;
+  /** What is on its way, until somebody has heard how it ends. */
+  const sentPrefix = `tarkel:team-chat:sent-edit:v1:${encodeURIComponent(actor.id)}:`;
+  const sentKey = ({ id }: ChatMessage) => `${sentPrefix}${id}`;
 
   /** A changed text outlives the page, until it is in the outbox. */
   function set(place: DraftPlace, edit: Edit | undefined, key = keyOf(place)): void {
@@ -89,9 +89,12 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     await restoreDurable(prefix);
     for (const key of signal.aborted ? [] : durableKeys(prefix)) {
       const edit = asRecord(parseJson(readDurable(key)));
-      if (edits.has(key) || !isEdit(edit)) continue;
-      if (edit.isSent) followSent(edit);
-      else set(edit.place, edit, key);
+      if (!edits.has(key) && isEdit(edit)) set(edit.place, edit, key);
+    }
+    await restoreDurable(sentPrefix);
+    for (const key of signal.aborted ? [] : durableKeys(sentPrefix)) {
+      const edit = asRecord(parseJson(readDurable(key)));
+      if (isEdit(edit)) followSent(edit);
     }
   }
 
@@ -172,8 +175,8 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   }
 
   /** Unless the message has been edited again since. */
-  function forgetSent({ place, message, text }: PlacedEdit): void {
-    const key = sentKey(place, message);
+  function forgetSent({ message, text }: PlacedEdit): void {
+    const key = sentKey(message);
     if (asRecord(parseJson(readDurable(key))).text === text) writeDurable(key, null);
   }
 
@@ -196,7 +199,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     const { message, text } = edit;
     const record = readDurable(keyOf(place));
     sent.set(message.id, text);
-    writeDurable(sentKey(place, message), JSON.stringify({ ...edit, isSent: true }));
+    writeDurable(sentKey(message), JSON.stringify(edit));
     edits.delete(keyOf(place));
     news.tell("queue", message.roomId);
     news.tell("draft", place);
