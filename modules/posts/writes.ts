@@ -6,6 +6,7 @@ import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { type Outcome, report } from "../../lib/screen/outcome";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
@@ -37,6 +38,8 @@ interface Ears {
   changed(): void;
 }
 
+const NOT_SUBMITTED = "Пост не отправлен на согласование: сначала сохрани текст";
+
 const holdsText = ({ body }: Pick<FollowedWrite, "body">) => body.offlineOperation === "posts.upsert";
 
 export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, ears: Ears) {
@@ -61,8 +64,17 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   function hear(writes: FollowedWrite[]): void {
     const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
     const refused = writes.filter((write) => write.state === "refused");
+    /** The author meant the text that was refused. */
+    const isHeldBack = ({ body }: FollowedWrite) =>
+      writes.some(
+        (other) =>
+          other.state === "waiting" &&
+          other.body.offlineOperation === "posts.submit" &&
+          other.body.entityKey === body.entityKey,
+      );
     for (const write of refused) {
-      if (write.isNews) host.toast(holdsText(write) ? refusalInShort(write) : write.message, "error");
+      if (write.isNews) tellRefused(host, holdsText(write) ? refusalInShort(write) : write.message);
+      if (write.isNews && holdsText(write) && isHeldBack(write)) tellRefused(host, NOT_SUBMITTED);
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
         released.add(write.key);
@@ -71,7 +83,9 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
         );
       }
     }
-    unsaved = refused.filter(holdsText);
+    unsaved = refused
+      .filter(holdsText)
+      .map((write) => (isHeldBack(write) ? { ...write, message: `${write.message} · ${NOT_SUBMITTED}` } : write));
     ears.changed();
     if (news.length > 0) ears.settled();
   }
