@@ -3,9 +3,11 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
+import { asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { type Outcome, report } from "../../lib/screen/outcome";
+import { refusedChoiceText } from "../../lib/screen/refused-choice";
 import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
 
@@ -42,6 +44,21 @@ const NOT_SUBMITTED = "Пост не отправлен на согласова�
 
 const holdsText = ({ body }: Pick<FollowedWrite, "body">) => body.offlineOperation === "posts.upsert";
 
+const DECISIONS: Readonly<Record<string, string>> = {
+  "posts.submit": "На согласование",
+  "posts.approve": "Согласовать",
+  "posts.reject": "Отклонить",
+  "posts.delete": "Удалить",
+};
+
+const refusedDecisionText = ({ entry, body, message }: UnsavedPost) =>
+  refusedChoiceText({
+    name: asText(entry.meta.title),
+    own: DECISIONS[asText(body.offlineOperation)],
+    theirs: undefined,
+    message,
+  });
+
 export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, ears: Ears) {
   const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
   const creation = createCommand(host, { failure: "Не удалось сохранить" });
@@ -73,7 +90,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
           other.body.entityKey === body.entityKey,
       );
     for (const write of refused) {
-      if (write.isNews) tellRefused(host, holdsText(write) ? refusalInShort(write) : write.message);
+      if (write.isNews) tellRefused(host, holdsText(write) ? refusalInShort(write) : refusedDecisionText(write));
       if (write.isNews && holdsText(write) && isHeldBack(write)) tellRefused(host, NOT_SUBMITTED);
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
