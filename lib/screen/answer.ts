@@ -11,7 +11,6 @@ import { waitAtMost } from "../async";
 import { AT_ONCE_MS, noteWaited } from "../net/waited-writes";
 import { asRecord, asText } from "../parse";
 import { type FollowedWrite, followWrite, presentWrites, type WriteFilter } from "./follow";
-import { giveWay } from "./give-way";
 import type { Outcome } from "./outcome";
 
 const PATIENCE_MS = 10_000;
@@ -74,7 +73,7 @@ export async function answerTo(
     if (ending?.state === "confirmed") return { kind: "accepted", key, reply: ending.reply };
     if (ending?.state !== "refused") return outcome;
     const { message, entry } = ending;
-    await giveWay(entry);
+    await globalThis.TarkelPWA?.discardRejected(entry);
     const kind = entry.conflict ? "conflict" : "refused";
     const { current, inShort, changedBy, changedAt } = asRecord(entry.conflict);
     const reply = { error: message, current, inShort, changedBy, changedAt };

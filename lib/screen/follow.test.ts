@@ -143,7 +143,7 @@ test("a refusal keeps the server's text over a reload, and its removal takes the
   const refused = second.standing();
   if (refused?.state !== "refused") throw new Error("The write is not refused");
   expect(refused.message).toMatch(/измен/i);
-  await TarkelPWA?.discardRejected(refused.entry);
+  await TarkelPWA?.discardWithFollowers(refused.entry);
   await expect.poll(() => second.calls.at(-1)?.map(({ state }) => state)).toEqual(["removed", "removed"]);
   await expect.poll(() => chained.map(({ state }) => state)).toEqual(["waiting", "removed"]);
 

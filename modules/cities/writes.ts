@@ -11,7 +11,6 @@ import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { tellEnding } from "../../lib/screen/ending";
 import { followWrites } from "../../lib/screen/follow";
-import { giveWay } from "../../lib/screen/give-way";
 import { saveRow, typeAgain, wantsMine } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
@@ -101,7 +100,7 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
         // The wizard answers for new cities, and whoever still waits for an answer says it.
         if (write.state !== "refused" || write.path === "/api/cities" || isAwaited(write.key)) continue;
         // Left in the queue, it would hold back every later change of its city.
-        const discarding = giveWay(write.entry);
+        const discarding = globalThis.TarkelPWA?.discardRejected(write.entry);
         warnOnFailure("[cities] a refused change stays in the outbox", async () => {
           await discarding;
           const { body, conflict } = write.entry;
@@ -134,6 +133,8 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
   async function mayGoOver({ id, _offlineCurrent }: ChangedCity, key: string, mine: unknown, now: unknown) {
     const [seen, theirs] = [_offlineCurrent, now].map((baseline) => shareIn(baseline, key));
     const said = (share: unknown) => `${titleOf(id)} · ${SHARES[key]?.label} ${percentOf(share)}`;
+    // Both have set the same.
+    if (theirs === mine) return false;
     return theirs === seen || wantsMine(host, said(mine), said(theirs));
   }
 

@@ -20,7 +20,6 @@ export interface Proposal {
 }
 
 const PREFIX = "tarkel:academy:unsent:";
-const HELD_BACK = "Предыдущая правка отклонена, поэтому эта не отправлена";
 
 /** "lesson" of "/api/academy/admin/lesson". */
 export function kindOf({ path }: Pick<FollowedWrite, "path">): string {
@@ -29,15 +28,6 @@ export function kindOf({ path }: Pick<FollowedWrite, "path">): string {
 
 export function titleOf({ title, text }: Values): string {
   return asText(title) || asText(text);
-}
-
-/** The refused write and all that were to follow it: they go with it. */
-function chainOf(refused: FollowedWrite, writes: readonly FollowedWrite[]): FollowedWrite[] {
-  const chain = [refused];
-  for (const { key } of chain) {
-    chain.push(...writes.filter((write) => write.state !== "confirmed" && write.body.previousClientKey === key));
-  }
-  return chain;
 }
 
 export function createProposals({ state }: Pick<Host, "state">) {
@@ -65,13 +55,8 @@ export function createProposals({ state }: Pick<Host, "state">) {
     drop: (key: string) => void writeDurable(prefix() + key, null),
 
     /** Only what is safe here may leave the outbox. */
-    async takeOver(refused: FollowedWrite & { state: "refused" }, writes: readonly FollowedWrite[]): Promise<void> {
-      const chain = chainOf(refused, writes);
-      const now = Date.now();
-      const isKept = chain
-        .map((write, index) => keep(write, index ? HELD_BACK : refused.message, now + index))
-        .every(Boolean);
-      if (isKept) await globalThis.TarkelPWA?.discardRejected(refused.entry);
+    async takeOver(refused: FollowedWrite & { state: "refused" }): Promise<void> {
+      if (keep(refused, refused.message, Date.now())) await globalThis.TarkelPWA?.discardRejected(refused.entry);
     },
   };
 }

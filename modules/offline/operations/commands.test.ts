@@ -146,13 +146,13 @@ test("a conflict stops its own entity only, and is removed together with what wa
   await expect(editPost("третий")).rejects.toThrow("Предыдущее изменение требует сверки");
   await command("/api/tasks/7", {}, { operation: "task.delete", current: { id: 7, text: "задача" } }, "DELETE");
 
-  await outbox.discardRejected(failed);
+  await outbox.discardWithFollowers(failed);
   await editPost("заново", {}, { current: await baselineOnServer() });
   await deliver();
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
 });
 
-test("a refused press gives way to the next command about its record, but not with a text that follows it", async () => {
+test("a refused press gives way to the next command about its record, and a text that follows it is sent", async () => {
   const { server, leaveWith, command, deliver, waiting } = await openDevice();
   const readPath = `/api/shift-slots?city=${city}&week=2026-07-13`;
   const options = { operation: "shift.slot.update", readPath, current: { id: "5" }, entityKey: "slot:5" };
@@ -172,10 +172,11 @@ test("a refused press gives way to the next command about its record, but not wi
   await change({ name: "Вера", slot_time: "11:00" });
   refuse();
   await deliver();
-  await expect(change({ status: "no_answer" })).rejects.toThrow("Предыдущее изменение требует сверки");
+  await leaveWith(readPath);
+  await change({ status: "no_answer" });
   expect(await states()).toEqual([
-    ["failed", "confirmed"],
     ["pending", "Вера"],
+    ["pending", "no_answer"],
   ]);
 });
 

@@ -86,14 +86,18 @@ export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEn
   );
 }
 
-/** The keys of the writes without which this one means nothing: its predecessor, and whatever it names "local-<key>". */
-export function awaitedKeys({ path, body }: OutboxWrite): string[] {
+/** The keys of the writes without which this one means nothing: whatever it names "local-<key>". */
+export function namedKeys({ path, body }: OutboxWrite): string[] {
   const texts = [...path.replaceAll("%3A", ":").split(/[/?&=]/), ...Object.values(body).flat()].map(asText);
-  const localKeys = texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
-  return [asText(body.previousClientKey), ...localKeys].filter(Boolean);
+  return texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
 }
 
-/** The entries that stand or fall with this one, at any distance, in the order of `rows`. */
+/** Its predecessor's, and those that it names. */
+export function awaitedKeys(write: OutboxWrite): string[] {
+  return [asText(write.body.previousClientKey), ...namedKeys(write)].filter(Boolean);
+}
+
+/** The entries that wait for this one, at any distance, in the order of `rows`. */
 export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
   const others = rows.filter(({ id, actorRef }) => id !== entry.id && actorRef === entry.actorRef);
   const awaited = new Map(others.map((row) => [row, awaitedKeys(row)]));
@@ -102,4 +106,35 @@ export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[
     for (const [row, keys] of awaited) if (keys.includes(asText(link.body.clientKey))) chain.add(row);
   }
   return others.filter((row) => chain.has(row));
+}
+
+/** It has not been sent yet, so its link may still change. */
+function movedUp(entry: OutboxEntry, previousClientKey: unknown): OutboxEntry {
+  const { previousClientKey: _, ...body } = entry.body;
+  if (previousClientKey !== undefined) body.previousClientKey = previousClientKey;
+  return { ...entry, body, lastError: "", nextRetryAt: 0 };
+}
+
+/**
+ * The line without this entry. What names it leaves with it, as do the meant ones of those behind it; the first is the entry itself.
+ * Whatever only stood behind one that leaves has `movedUp`.
+ */
+export function lineWithout(
+  entry: OutboxEntry,
+  rows: OutboxEntry[],
+  isMeant: (row: OutboxEntry) => boolean = () => false,
+): { leaving: OutboxEntry[]; movedUp: OutboxEntry[] } {
+  const line = { leaving: [entry], movedUp: [] as OutboxEntry[] };
+  /** By the key of each one that leaves, what stood before it. */
+  const before = new Map([[entry.body.clientKey, entry.body.previousClientKey]]);
+  for (const row of chainedTo(entry, rows).sort((a, b) => a.createdAt - b.createdAt)) {
+    const { clientKey, previousClientKey } = row.body;
+    const isBehind = before.has(previousClientKey);
+    const place = isBehind ? before.get(previousClientKey) : previousClientKey;
+    if (isMeant(row) || namedKeys(row).some((key) => before.has(key))) {
+      before.set(clientKey, place);
+      line.leaving.push(row);
+    } else if (isBehind) line.movedUp.push(movedUp(row, place));
+  }
+  return line;
 }

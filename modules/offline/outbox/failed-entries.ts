@@ -1,13 +1,13 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isUnseen } from "../../../lib/net/waited-writes";
-import { chainedTo } from "./bodies";
+import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { announceRemoved, describeEntry, notifyQueueChanged } from "./events";
 import { accessFence, offlineEpoch } from "./fence";
 import { flushQueue } from "./flush";
 import { mayRepeat } from "./may-repeat";
-import { changeQueued, oldestFirst, queuedEntries, readEntries, readStored } from "./queue";
+import { changeQueued, queuedEntries, readEntries, readStored } from "./queue";
 import { formerScopeTest, isInScope } from "./rights";
 import { OFFLINE, refreshChip } from "./state";
 
@@ -41,15 +41,16 @@ export async function retryFailed(): Promise<void> {
 }
 
 /**
- * Removes a failed entry, one that has never left, or one of former rights, together with the entries chained to it (`chainedTo`), which
- * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
- * False when it has moved on.
+ * Removes a failed entry, one that has never left, or one of former rights, and announces that. What only stood in line behind it
+ * takes its place and still goes out; what names it could never be sent without it, and goes too. Actor, epoch and scope are those
+ * under which the row was shown. False when it has moved on.
  */
 export async function discardRejected(
   row: OutboxEntry,
   actor = row.actorRef,
   epoch = offlineEpoch(),
   personalScope = "",
+  isMeant?: (follower: OutboxEntry) => boolean,
 ): Promise<boolean> {
   const fence = accessFence(actor, epoch);
   if (!fence.holds() || row.actorRef !== actor) return false;
@@ -58,10 +59,11 @@ export async function discardRejected(
     if (!stored || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
     const mayGo = ((stored.status === "failed" || isUnseen(stored)) && isInScope(stored)) || formerScopeTest()(stored);
     if (!fence.holds() || !mayGo || (personalScope && personalScope !== stored.meta.personalScope)) return [];
-    const chain = [stored, ...chainedTo(stored, oldestFirst(rows))];
-    for (const { id } of chain) open.store(OFFLINE.STORE).delete(id);
+    const { leaving, movedUp } = lineWithout(stored, rows, isMeant);
+    for (const { id } of leaving) open.store(OFFLINE.STORE).delete(id);
+    for (const entry of movedUp) open.store(OFFLINE.STORE).put(entry);
     await dropCommandDraft(open, stored, "removed");
-    return chain;
+    return leaving;
   }
   const removed = await transactOutbox(
     [OFFLINE.STORE, OFFLINE.SNAPSHOTS],
@@ -73,7 +75,15 @@ export async function discardRejected(
   for (const entry of removed) announceRemoved(entry);
   notifyQueueChanged(describeEntry(row));
   refreshChip();
-  // Later notes of the same day were held back by it.
+  // What has moved up, or a later note of the same day, may go now.
   void flushQueue();
   return true;
+}
+
+/** Also removes the meant ones of those behind it, of which the person has read that they are saved: their next save says it again. */
+export function discardWithFollowers(
+  row: OutboxEntry,
+  isMeant: (follower: OutboxEntry) => boolean = () => true,
+): Promise<boolean> {
+  return discardRejected(row, undefined, undefined, undefined, isMeant);
 }

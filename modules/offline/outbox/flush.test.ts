@@ -317,9 +317,25 @@ test("a refused command is removed with its chain and with what names it, and wi
     pwa.discardRejected(failed, failed.actorRef, 5),
   ];
   expect(await Promise.all(refused)).toEqual([false, false, false]);
-  expect(await pwa.discardRejected(failed)).toBe(true);
+  expect(await pwa.discardWithFollowers(failed)).toBe(true);
   expect(removed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2", "command-3", "command-4"]);
   expect(keysOf(await pwa.queuedEntries())).toEqual(["command-5"]);
+});
+
+test("what only stood in line behind a refused command goes out once that is removed", async () => {
+  const { far, flush, settled } = await openDevice();
+  const removed = heard("tarkel:offline-actions-removed");
+  far.meddle = ({ body }, answer) => (body.clientKey === "command-1" ? refusal(409, { conflict: true }) : answer());
+  for (const key of ["command-1", "command-2", "command-3"]) await queueCommand(key, { entityKey: "day" });
+  await flush();
+  const [failed] = await pwa.queuedEntries();
+  expect(failed && (await pwa.discardRejected(failed))).toBe(true);
+  await settled();
+  expect([removed.map(({ clientKey }) => clientKey), far.applied, await pwa.queuedEntries()]).toEqual([
+    ["command-1"],
+    ["command-2", "command-3"],
+    [],
+  ]);
 });
 
 test("a damaged attachment fails its entry, and the pass goes on", async () => {

@@ -46,6 +46,7 @@ import {
   askForAnswers,
   blobToDataUrl,
   discardRejected,
+  discardWithFollowers,
   flushQueue,
   holdQueue,
   reconcileScoped,
@@ -161,6 +162,7 @@ export const pwa = publish("TarkelPWA", {
   retryFailed,
   retryEntry,
   discardRejected,
+  discardWithFollowers,
 
   // Rows and forms of the domains
   snapshotRow,

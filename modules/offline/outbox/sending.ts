@@ -3,7 +3,7 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 // Brings what the build makes of an `import()`. Not `later()`: where the app could not start there is no first frame.
 import "../../../lib/net/later";
-import { accessFence, offlineEpoch } from "./fence";
+import { accessFence } from "./fence";
 import { hold } from "./hold";
 import { queueRecords } from "./queue";
 import { cancelRetryTimer, OFFLINE } from "./state";
@@ -73,18 +73,18 @@ export async function retryFailed(): Promise<void> {
   return (await loadFailed()).retryFailed();
 }
 
-/**
- * Removes a failed entry, one that has never left, or one of former rights, together with the entries chained to it (`chainedTo`), which
- * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
- * False when it has moved on.
- */
-export async function discardRejected(
-  row: OutboxEntry,
-  actor = row.actorRef,
-  epoch = offlineEpoch(),
-  personalScope = "",
+type FailedEntries = Awaited<ReturnType<typeof loadFailed>>;
+
+/** Removes one entry; what waits behind it still goes out. False when it has moved on. */
+export async function discardRejected(...given: Parameters<FailedEntries["discardRejected"]>): Promise<boolean> {
+  return (await loadFailed()).discardRejected(...given);
+}
+
+/** Removes it with what waits behind it. */
+export async function discardWithFollowers(
+  ...given: Parameters<FailedEntries["discardWithFollowers"]>
 ): Promise<boolean> {
-  return (await loadFailed()).discardRejected(row, actor, epoch, personalScope);
+  return (await loadFailed()).discardWithFollowers(...given);
 }
 
 /**

@@ -13,7 +13,7 @@ import { isUnseen } from "../../../lib/net/waited-writes";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
-import { chainedTo } from "../outbox/bodies";
+import { lineWithout } from "../outbox/bodies";
 import { discardRejected, retryEntry } from "../outbox/failed-entries";
 import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
@@ -94,7 +94,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   /** It may be the only record of a sum, so the person sees all that goes. */
   async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
-    const chained = chainedTo(entry, await shownEntries()).map((row) => `• ${line(row)}`);
+    const [, ...leaving] = lineWithout(entry, await shownEntries()).leaving;
+    const chained = leaving.map((row) => `• ${line(row)}`);
     const lines = [
       isUnseen(entry) ? "Не отправлять и убрать с устройства?" : "Убрать отклонённое предложение?",
       line(entry),

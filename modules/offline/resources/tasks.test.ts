@@ -92,7 +92,7 @@ test("somebody else's change fails the command, holds its chain, and both can be
     ]),
   );
   expect((await shown()).localPending).toBe(true);
-  await pwa().discardRejected(present((await pwa().queuedEntries()).find(({ id }) => id === first.id)));
+  await pwa().discardWithFollowers(present((await pwa().queuedEntries()).find(({ id }) => id === first.id)));
   expect([await waiting(), applied]).toEqual([[], []]);
 });
 
