@@ -181,7 +181,11 @@ function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?
 
 type Command = Readonly<Record<string, unknown>>;
 
-/** The record that a command is about, where many of them stand in one line. */
+/** Of a booking. It names no time: only the editor's save does. */
+export const isQuickStatus = ({ offlineOperation, slot_time }: Command): boolean =>
+  offlineOperation === "shift.slot.update" && slot_time === undefined;
+
+/** What a command is about, where several records, or several sides of one, stand in one line. */
 function partOf(command: Command): string | undefined {
   const { offlineOperation, client_key, check_id, employee_id, payout_id, expense_id } = command;
   switch (offlineOperation) {
@@ -198,6 +202,20 @@ function partOf(command: Command): string | undefined {
       return `payout ${payout_id}`;
     case "expense.approval":
       return `expense ${expense_id}`;
+    case "shift.slot.update":
+      return isQuickStatus(command) ? "status" : "booking";
+    case "shift.slot.delete":
+    case "document.rename":
+    case "document.move":
+    case "document.expiry":
+    case "document.set_city":
+    case "document.note.edit":
+    case "document.delete":
+    case "inventory.upsert":
+    case "inventory.serial":
+    case "inventory.move":
+    case "inventory.writeoff":
+      return offlineOperation;
     default:
       return undefined;
   }
@@ -214,10 +232,6 @@ export function canDoWithout(refused: Command, follower: Command): boolean {
 
 const PRESS =
   /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
-
-/** Of a booking. It names no time: only the editor's save does. */
-export const isQuickStatus = ({ offlineOperation, slot_time }: Command): boolean =>
-  offlineOperation === "shift.slot.update" && slot_time === undefined;
 
 /** A command that was one press, without a typed text. If it is refused, the person simply presses again. */
 export const isPress = (operation: unknown, command: Command): boolean =>

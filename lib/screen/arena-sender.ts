@@ -12,8 +12,9 @@ import { captureArenaContext, isObserver } from "./arena-review";
 import { createCommand } from "./command";
 import { tellEnding } from "./ending";
 import type { FollowedWrite } from "./follow";
-import { giveWay, ownFields, writeAgain } from "./give-way";
 import { isFailed } from "./outcome";
+import { ownFields } from "./own-fields";
+import { replaceRefused } from "./refused-writes";
 
 export const OBSERVER_REFUSAL = "Режим наблюдателя: изменения недоступны";
 
@@ -63,21 +64,11 @@ export function createSender(host: Host) {
     });
   }
 
-  /**
-   * What was refused has been told, and would hold back every later command on the same record. Those that wait behind
-   * it leave too, but for new seasons and templates.
-   */
-  async function dropRefused(entityKey: string): Promise<void> {
-    const isOfCreations = /^arena-(seasons$|templates:)/.test(entityKey);
-    for (const entry of await storedCommands())
-      if (entry.status === "failed" && entry.body.entityKey === entityKey)
-        await giveWay(entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
-  }
-
   async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {
     const { path, offline } = order;
     const texts = offline.operation === "arena.command" ? DUEL_TEXTS : MANAGEMENT_TEXTS;
-    await dropRefused(offline.entityKey);
+    // What was refused has been told, and would hold back every later command on the same record.
+    await replaceRefused(({ body }) => body.entityKey === offline.entityKey);
     const twin = await waitingTwin(order);
     if (!isCurrent()) throw new Error("Контекст матча изменился. Проверь условия заново.");
     const commandKey = newClientKey();

@@ -334,13 +334,12 @@ test.each([
   { ending: "the colleague's sum is taken", isOver: true },
   { ending: "the typed sum is given up", isOver: true },
   { ending: "the screen closes the form over the typed sum", isOver: false },
-  { ending: "the typed sum is given up, and something else waits behind its save", isOver: false },
 ])("a refused save leaves the queue once its person has decided: $ending", async ({ ending, isOver }) => {
-  const entries = [{ status: "failed", body: { clientKey: "refused" } }];
-  const behind = ending.includes("behind") ? [{ status: "pending", body: { clientKey: "another" } }] : [];
-  const queuedEntries = vi.fn(async () => entries);
-  const discardWithFollowers = vi.fn();
-  vi.stubGlobal("TarkelPWA", { queuedEntries, discardWithFollowers, chainedTo: () => behind, actingRef: () => "" });
+  const entries = ["refused", "another"].map((clientKey) => ({ status: "failed", body: { clientKey } }));
+  const gone: unknown[] = [];
+  const discardWithFollowers = (entry: unknown, isMeant: (follower: unknown) => boolean) =>
+    gone.push(entry, ...entries.slice(1).filter(isMeant));
+  vi.stubGlobal("TarkelPWA", { queuedEntries: async () => entries, discardWithFollowers, actingRef: () => "" });
   const fill = () => Object.assign(document.querySelector("dialog [name=amount]") ?? {}, { value: "1600" });
   const { dialog, element, amount, host } = setUp({ fill });
   await userEvent.fill(amount, "1 700");
@@ -351,5 +350,5 @@ test.each([
   else await page.getByText("Отмена").click();
   await expect.poll(() => element.open).toBe(false);
   await sleep(20);
-  expect(discardWithFollowers.mock.calls).toEqual(isOver ? [entries] : []);
+  expect(gone).toEqual(isOver ? entries.slice(0, 1) : []);
 });

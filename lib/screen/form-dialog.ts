@@ -32,13 +32,14 @@ import { warnOnFailure } from "../async";
 import { WORK_DONE } from "../dom/hold-place";
 import { AT_ONCE_MS } from "../net/waited-writes";
 import { answerTo } from "./answer";
+import { writeKeyOf } from "./follow";
 import { createForm, type Form, type FormHost, type FormOptions, type Submission } from "./form";
 import type { Fields } from "./form-fields";
 import { isAsking } from "./kept-dialogs";
 import { keepTexts, type Texts } from "./kept-texts";
 import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
 import type { Accepted, Failed, Outcome, Queued } from "./outcome";
-import { dropRefused } from "./refused-writes";
+import { replaceRefused } from "./refused-writes";
 import type { Change } from "./theirs";
 
 const RECALLED = "Вернулся текст, который не был сохранён. Проверь остальные поля";
@@ -194,7 +195,9 @@ export function createFormDialog<Subject = void, Values = unknown>(
 
   function dropQueued(): void {
     const keys = new Set(queued);
-    warnOnFailure("[forms] a refused write stays in the queue", () => dropRefused(keys));
+    warnOnFailure("[forms] a refused write stays in the queue", () =>
+      replaceRefused(({ body }) => keys.has(writeKeyOf(body))),
+    );
   }
 
   const fill = (next: Subject) => {

@@ -1,15 +1,31 @@
-// What becomes of a save that waited on the device and was refused, once its person has decided about it.
+// What becomes of a write that the server has refused. All rules stand in `modules/offline/outbox/README.md`.
+import type { Host } from "../../contracts/host";
 import type { OutboxEntry } from "../../contracts/outbox";
-import { writeKeyOf } from "./follow";
 
 /** Where the person has to decide in the list of what was not sent. */
 export const TAKE_OUT_REFUSED = "Нажми плашку «Не отправлено» и убери отклонённое предложение.";
 
-/** The refused ones among these writes leave the queue, unless something else that was done to the record would go with them. */
-export async function dropRefused(keys: ReadonlySet<string>): Promise<void> {
+type Meant = (entry: OutboxEntry) => boolean;
+
+/**
+ * The person saves or decides anew, which takes the place of the refused writes that are meant. Of what waits behind them goes
+ * what the new one says again; all the rest is sent.
+ */
+export async function replaceRefused(isMeant: Meant, isSaidAgain = isMeant): Promise<void> {
   const outbox = globalThis.TarkelPWA;
   const entries = (await outbox?.queuedEntries()) ?? [];
-  const isOwn = ({ body }: OutboxEntry) => keys.has(writeKeyOf(body));
-  for (const entry of entries.filter((each) => each.status === "failed" && isOwn(each)))
-    if (outbox?.chainedTo(entry, entries).every(isOwn)) await outbox.discardWithFollowers(entry);
+  for (const entry of entries)
+    if (entry.status === "failed" && isMeant(entry)) await outbox?.discardWithFollowers(entry, isSaidAgain);
+}
+
+const TOGETHER_MS = 4000;
+const told = new WeakMap<Host["toast"], { at: number; texts: ReadonlySet<string> }>();
+
+/** What waited in one line is refused for one colleague's change, within moments. Each message would cover the one before it. */
+export function tellRefused({ toast }: Pick<Host, "toast">, text: string): void {
+  const before = told.get(toast);
+  const at = performance.now();
+  const texts = new Set([...(before && at - before.at < TOGETHER_MS ? before.texts : []), text]);
+  told.set(toast, { at, texts });
+  toast([...texts].join("\n"), "error");
 }

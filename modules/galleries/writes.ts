@@ -7,8 +7,7 @@ import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, presentWrites } from "../../lib/screen/follow";
-import { giveWay, writeAgain } from "../../lib/screen/give-way";
-import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
+import { type Outcome, report } from "../../lib/screen/outcome";
 import { NO_BASELINE } from "../../lib/screen/photo-review/record";
 import { decidedPhotos, type WrittenFields } from "./review/values";
 
@@ -51,18 +50,15 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   let underWay = 0;
 
   /** A refused write that stayed in the queue would hold back all that is said about its gallery. */
-  function release(refused: OutboxEntry): Promise<boolean> {
+  async function release(refused: OutboxEntry): Promise<void> {
     const decided = decidedPhotos(refused);
-    return giveWay(refused, {
-      keep: (chain) => ears.refused(galleryOf(refused), chain),
-      async repeat(entry) {
-        // A later decision about the same photo would be refused as well, and is in its draft by now.
-        const isCovered =
-          entry.body.offlineOperation === "gallery.review" && decidedPhotos(entry).every((id) => decided.includes(id));
-        const outcome = !isCovered && (await command.send(writeAgain(entry)));
-        if (outcome && isFailed(outcome)) host.toast(outcome.message, "error");
-      },
-    });
+    const outbox = globalThis.TarkelPWA;
+    const behind = outbox?.chainedTo(refused, await outbox.queuedEntries()) ?? [];
+    await ears.refused(galleryOf(refused), [refused, ...behind]);
+    // A later decision about the same photo would be refused as well, and is in its draft by now.
+    const isCovered = (entry: OutboxEntry) =>
+      entry.body.offlineOperation === "gallery.review" && decidedPhotos(entry).every((id) => decided.includes(id));
+    await outbox?.discardWithFollowers(refused, isCovered);
   }
 
   async function clearWay(writes: readonly FollowedWrite[]): Promise<void> {

@@ -3,8 +3,8 @@ import type { Host } from "../../contracts/host";
 import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { paintText } from "../../lib/dom/paint";
 import { asRecord, asText } from "../../lib/parse";
-import { type FollowedWrite, followWrites, standingOf } from "../../lib/screen/follow";
-import { dropRefused } from "../../lib/screen/refused-writes";
+import { type FollowedWrite, followWrites, standingOf, writeKeyOf } from "../../lib/screen/follow";
+import { replaceRefused as replace } from "../../lib/screen/refused-writes";
 import { type Change, changeIn, refusalIn } from "../../lib/screen/theirs";
 
 type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
@@ -67,8 +67,8 @@ export function createFormReceipt(host: Host, caption: HTMLElement, endings: End
     followWrites(host, { where }, hear, AbortSignal.any([following.signal, host.signal]));
   }
 
-  /** The next command takes the place of this form's refused one, unless other commands would go with that. */
-  const replaceRefused = async () => refused && dropRefused(keys);
+  /** The next command takes the place of this form's refused one. */
+  const replaceRefused = async () => refused && replace(({ body }) => keys.has(writeKeyOf(body)));
 
   const isWaiting = () => caption.dataset.state === "waiting";
 

@@ -6,6 +6,7 @@ import { paint, paintText } from "../../lib/dom/paint";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { cityFacts } from "../../lib/domain/city";
+import { isQuickStatus } from "../../lib/domain/offline-catalogue";
 import { byName } from "../../lib/domain/people";
 import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
 import { employeesCalled, onlyOneCalled } from "../../lib/domain/roster";
@@ -19,6 +20,7 @@ import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { offerDraft } from "../../lib/screen/offered-draft";
 import { isFailed, refusal, report } from "../../lib/screen/outcome";
 import { readPhone } from "../../lib/screen/phone-field";
+import { replaceRefused } from "../../lib/screen/refused-writes";
 import type { Board } from "./context";
 import { createDayMark } from "./day-mark";
 import { createFormReceipt } from "./form-receipt";
@@ -199,6 +201,8 @@ export function createSlotEditor(board: Board) {
   async function save(typed: ReturnType<typeof readSlot>, { date, saved }: Editing) {
     if (receipt.holdsSave(dialog.isDirty())) return undefined;
     await receipt.replaceRefused();
+    // The form has the status, too.
+    if (saved) await replaceRefused(({ body }) => body.id === saved.id && isQuickStatus(body));
     const week = board.week();
     if (!week) return notLoaded();
     const values = withUntouched(typed, saved?.id);

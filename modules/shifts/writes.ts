@@ -15,6 +15,7 @@ import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../lib/screen/outcome";
 import { refusedChoiceText } from "../../lib/screen/refused-choice";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
 import type { Source } from "./week";
 
@@ -97,20 +98,24 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (!place.hidden) void globals.renderWaitingActions(place);
   }
 
-  function tellRefused(write: Refused): void {
-    const isStatus = isQuickStatus(write.body);
-    // Both have said the same.
-    if (isStatus && theirsIn(write.entry).status === write.body.status)
+  function endRefusedStatus(write: Refused): void {
+    const later = known.slice(known.indexOf(write) + 1);
+    const isOvertaken = later.some(({ body }) => isQuickStatus(body) && body.id === write.body.id);
+    // Both have said the same, or the person has said something else since.
+    if (isOvertaken || theirsIn(write.entry).status === write.body.status)
       void globalThis.TarkelPWA?.discardRejected(write.entry);
-    // Its form or the card of the queue says the rest.
-    else host.toast(isStatus ? refusedStatusText(write) : refusalInShort(write), "error");
+    else tellRefused(host, refusedStatusText(write));
   }
 
   function hear(writes: FollowedWrite[]): void {
     known = writes;
     for (const [body, sentKey] of unheard) if (writes.some(({ key }) => key === sentKey)) unheard.delete(body);
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
-      if (write.state === "refused" && !isAwaited(write.key)) tellRefused(write);
+      if (write.state === "refused" && !isAwaited(write.key)) {
+        // Its form or the card of the queue says the rest.
+        if (isQuickStatus(write.body)) endRefusedStatus(write);
+        else tellRefused(host, refusalInShort(write));
+      }
       for (const listener of listeners) listener(write);
     }
     repaint();

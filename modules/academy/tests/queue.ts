@@ -3,6 +3,7 @@ import type { AcademyTestRead } from "../../../contracts/academy";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord, asText } from "../../../lib/parse";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import { type Answers, type DraftScope, SUBMIT_PATH } from "./draft";
 
 export const WAITING_TEXT =
@@ -16,9 +17,13 @@ export function isQueueable({ offlineOperations }: AcademyTestRead): boolean {
   return offlineOperations?.protocol === 3;
 }
 
+const isSubmissionOf =
+  (entityKey: string) =>
+  ({ body }: OutboxEntry) =>
+    body.offlineOperation === OPERATION && body.entityKey === entityKey;
+
 async function submissionsOf(entityKey: string): Promise<OutboxEntry[]> {
-  const waiting = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
-  return waiting.filter(({ body }) => body.offlineOperation === OPERATION && body.entityKey === entityKey);
+  return ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(isSubmissionOf(entityKey));
 }
 
 const entityKeyOf = ({ test, offlineOperations }: AcademyTestRead) =>
@@ -31,11 +36,7 @@ export async function waitingKeyOf(read: AcademyTestRead): Promise<string> {
 }
 
 /** A refused submission holds back every later one. Its answers are still in the draft, so it may give way. */
-export async function discardRefused(read: AcademyTestRead): Promise<void> {
-  for (const entry of await submissionsOf(entityKeyOf(read))) {
-    if (entry.status === "failed") await globalThis.TarkelPWA?.discardRejected(entry);
-  }
-}
+export const discardRefused = (read: AcademyTestRead) => replaceRefused(isSubmissionOf(entityKeyOf(read)));
 
 /** Answers the key under which the submission waits. The same answers wait only once, also after a reload. */
 export async function queueTest(read: AcademyTestRead, answers: Answers, scope: DraftScope): Promise<string> {

@@ -177,12 +177,8 @@ test("a note's refused text comes back when it is opened, and no other change of
     .poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed"))
     .toBe(true);
   await rename("Телефоны охраны", "Охрана");
-  await expect.poll(() => textOf("#docsMetadataDialog [role=alert]")).toMatch(/^Сервер не принял правку текста/);
-  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
-  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
-  at("#confirmOkBtn").click();
   await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
-  act("Телефоны охраны", "note");
+  act("Охрана", "note");
   await expect.poll(() => textOf(COLLEAGUES)).toContain("Список коллеги");
   expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
 
@@ -192,9 +188,9 @@ test("a note's refused text comes back when it is opened, and no other change of
   at("#confirmOkBtn").click();
   await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
   await device.reload();
-  await rename("Телефоны охраны", "Охрана");
+  await rename("Охрана", "Посты охраны");
   await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
-  expect(await read()).toMatchObject({ title: "Охрана", text: "Список коллеги" });
+  expect(await read()).toMatchObject({ title: "Посты охраны", text: "Список коллеги" });
 });
 
 test("closing a note asks before a refused text goes, with what was saved after it", async () => {

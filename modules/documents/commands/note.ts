@@ -8,6 +8,7 @@ import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { tellDone } from "../../../lib/screen/ending";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
 import { report } from "../../../lib/screen/outcome";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import { changeIn } from "../../../lib/screen/theirs";
 import { cityOfNew } from "../access";
 import type { Drive, Part } from "../context";
@@ -109,8 +110,9 @@ export function createNotes(drive: Drive, road: Road): Part {
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
-      const isEdit = ({ body }: OutboxEntry) => body.offlineOperation === EDIT;
-      if (refused && isEdit(refused)) void globalThis.TarkelPWA?.discardWithFollowers(refused, isEdit);
+      const isEdit = ({ body }: OutboxEntry) =>
+        body.entityKey === refused?.body.entityKey && body.offlineOperation === EDIT;
+      if (refused) void replaceRefused(isEdit);
       refused = undefined;
     },
   });

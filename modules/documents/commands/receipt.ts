@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import { paintText } from "../../../lib/dom/paint";
 import { tellDone } from "../../../lib/screen/ending";
 import type { FollowedWrite } from "../../../lib/screen/follow";
+import { tellRefused } from "../../../lib/screen/refused-writes";
 import type { Road } from "./road";
 
 const CONFIRMED = "Изменение подтверждено сервером. Обновите исходную карточку перед следующим изменением.";
@@ -56,7 +57,7 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
             if (isShown) {
               paintText(line, "");
               refused(write);
-            } else host.toast(write.message, "error");
+            } else tellRefused(host, write.message);
           } else if (isShown && write.state === "removed") paintText(line, "");
           else if (write.state === "confirmed" && isShown && !asked.keys.size) {
             asked.isConfirmed = true;

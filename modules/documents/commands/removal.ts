@@ -1,6 +1,7 @@
 // What is asked about first and done at once: deletions, and making a city's file common.
 
 import { report } from "../../../lib/screen/outcome";
+import { tellRefused } from "../../../lib/screen/refused-writes";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
 import type { Change, Road } from "./road";
@@ -36,7 +37,7 @@ export function createRemoval(drive: Drive, road: Road): Part {
     else
       road.follow(outcome.key, (write) => {
         if (write.state !== "refused") return undefined;
-        host.toast(write.message, "error");
+        tellRefused(host, write.message);
         // There is nothing in it to keep, and a retry would be refused again.
         return globalThis.TarkelPWA?.discardRejected(write.entry);
       });

@@ -6,6 +6,7 @@ import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
+import { replaceRefused, tellRefused } from "../../../lib/screen/refused-writes";
 import type { Drive } from "../context";
 
 export interface Change extends Pick<Write, "path" | "method" | "control"> {
@@ -33,10 +34,8 @@ export interface Road {
   held(entityKey: string, field: string): string | undefined;
 }
 
-/** A text that was refused may have no other copy. Everything else has been told and is made anew. */
-const NOTE_EDIT = "document.note.edit";
-const TEXTS = [NOTE_EDIT, "document.note.create"];
-const TEXT_IS_OPEN = "Сервер не принял правку текста этой заметки. Открой заметку и реши, какой текст оставить";
+/** A text that was refused may have no other copy: it goes only with the form that shows it. */
+const TEXTS = ["document.note.edit", "document.note.create"];
 const NO_WORDS = "Не удалось сохранить";
 
 export function createRoad(drive: Drive): Road {
@@ -48,20 +47,14 @@ export function createRoad(drive: Drive): Road {
   const endings = new Map<string, Ending>();
   let known: readonly FollowedWrite[] = [];
 
-  /** They would hold back whatever follows for their record. Answers whether one has to, for its text. */
-  async function dropRefused(
-    { entityKey, operation }: OfflineCommandOptions,
-    replaced?: OutboxEntry,
-  ): Promise<boolean> {
-    const refused = ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(
-      ({ status, body }) => status === "failed" && body.entityKey === entityKey,
-    );
-    const mayGo = ({ id, body }: OutboxEntry) =>
-      id === replaced?.id || operation === "document.delete" || !TEXTS.includes(asText(body.offlineOperation));
-    const isReplaced = ({ body }: OutboxEntry) =>
-      operation === "document.delete" || body.offlineOperation === operation;
-    for (const entry of refused.filter(mayGo)) await globalThis.TarkelPWA?.discardWithFollowers(entry, isReplaced);
-    return refused.some((entry) => !mayGo(entry) && entry.body.offlineOperation === NOTE_EDIT);
+  /** The next change of the same kind takes the place of a refused one, and a deletion that of all. */
+  function replace({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
+    const isSaidAgain = ({ body }: OutboxEntry) =>
+      body.entityKey === entityKey && (operation.endsWith(".delete") || body.offlineOperation === operation);
+    const holdsText = ({ body }: OutboxEntry) => TEXTS.includes(asText(body.offlineOperation));
+    const isMeant = (entry: OutboxEntry) =>
+      entry.id === replaced?.id || (isSaidAgain(entry) && (operation.endsWith(".delete") || !holdsText(entry)));
+    return replaceRefused(isMeant, isSaidAgain);
   }
 
   function settle(write: FollowedWrite): void {
@@ -69,7 +62,7 @@ export function createRoad(drive: Drive): Road {
     const ending = endings.get(write.key);
     endings.delete(write.key);
     if (ending) ending(write);
-    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) host.toast(write.message, "error");
+    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) tellRefused(host, write.message);
   }
 
   followWrites(host, { operation: "document" }, (writes) => {
@@ -90,7 +83,7 @@ export function createRoad(drive: Drive): Road {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
-        if (await dropRefused(offline, replaces)) return refusal(TEXT_IS_OPEN);
+        await replace(offline, replaces);
         return command.send({ ...write, about, offline: { ...offline, title } });
       }
       if (navigator.onLine) {

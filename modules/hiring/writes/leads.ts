@@ -9,7 +9,7 @@ import {
   type Meeting,
   queuedAttribution,
 } from "./fields";
-import { dropRefusedMarks } from "./refusals";
+import { replaceRefusedMarks } from "./refusals";
 import { correctionFields, isLeased, pathOf, type Roads } from "./roads";
 
 interface LeadEditOptions {
@@ -67,7 +67,7 @@ export function createLeadWrites({ changed, send, direct, command, answered, cre
       const before = { status: lead.status, callbackAt: lead.callbackAt };
       return direct({ path, body: { ...fields, before } }, lead, "lead-status", ["leads"]);
     }
-    await dropRefusedMarks("lead", lead.id);
+    await replaceRefusedMarks("lead", lead.id);
     const body = { ...fields, city: lead.cityCode, expectedCurrent: lead.offlineEditState };
     return send({ path, body, enqueue: (keyed) => outbox.enqueueHiringEdit(path, keyed, "lead") });
   }

@@ -1,34 +1,27 @@
 // A press on a card whose write was refused after the press had been answered, because a colleague was faster.
 import type { HiringEntity } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
-import type { OutboxEntry } from "../../../contracts/outbox";
 import { isHiringMark } from "../../../lib/domain/hiring-fields";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { asRecord, asText } from "../../../lib/parse";
 import { isAwaited } from "../../../lib/screen/answer";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { refusedChoiceText } from "../../../lib/screen/refused-choice";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 
 const WORDS = { lead: LEAD_STATUS_MAP, interview: INTERVIEW_STATUSES };
 const ENTITIES = ["lead", "interview"] as const;
 
 const listPath = (entity: HiringEntity) => `/api/${entity}s`;
 
-async function discardMarks(entity: HiringEntity, id: string): Promise<void> {
-  const card = `${listPath(entity)}/${encodeURIComponent(id)}`;
-  const outbox = globalThis.TarkelPWA;
-  const isRefusedMark = ({ status, path, body }: OutboxEntry) =>
-    status === "failed" && `${path}/`.startsWith(`${card}/`) && isHiringMark(body);
-  for (const entry of (await outbox?.queuedEntries())?.filter(isRefusedMark) ?? [])
-    await outbox?.discardRejected(entry);
-}
-
 /**
  * The next mark takes the place of a refused one. What was typed into the card stays in the queue. Never rejects: of a storage
  * that fails, the write that follows tells.
  */
-export const dropRefusedMarks = (entity: HiringEntity, id: string): Promise<void> =>
-  discardMarks(entity, id).catch(() => undefined);
+export function replaceRefusedMarks(entity: HiringEntity, id: string): Promise<void> {
+  const card = `${listPath(entity)}/${encodeURIComponent(id)}/`;
+  return replaceRefused(({ path, body }) => `${path}/`.startsWith(card) && isHiringMark(body)).catch(() => undefined);
+}
 
 interface Cards {
   nameOf(entity: HiringEntity, id: string): string | undefined;

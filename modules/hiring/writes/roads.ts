@@ -11,7 +11,7 @@ import { answerTo } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { type AttributionCorrection, queuedAttribution } from "./fields";
-import { dropRefusedMarks } from "./refusals";
+import { replaceRefusedMarks } from "./refusals";
 
 export interface Aftermath {
   changed(change: HiringChange): Promise<boolean>;
@@ -65,7 +65,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
   }
 
   async function command(entity: HiringEntity, card: HiringCard, action: HiringAction, fields: Body): Promise<Outcome> {
-    await dropRefusedMarks(entity, card.id);
+    await replaceRefusedMarks(entity, card.id);
     const enqueue = async (body: Body) => (await offlineLayer()).enqueueHiringCommand(entity, card, action, body);
     return sender.send({ path: pathOf(entity, card), body: fields, enqueue });
   }

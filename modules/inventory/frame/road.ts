@@ -9,7 +9,7 @@ import { errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
-import { TAKE_OUT_REFUSED } from "../../../lib/screen/refused-writes";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 
 export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"> {
   /** A name of the offline catalogue: "inventory.move". */
@@ -32,8 +32,6 @@ export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"
 export type Send = (command: InventoryCommand) => Promise<Outcome>;
 
 const STILL_WAITS = "Прежнее изменение ещё ждёт отправки. Дождись его и повтори";
-
-const OTHERS_WAIT = `Прежнее изменение ещё ждёт отправки. ${TAKE_OUT_REFUSED}`;
 
 const isAbout =
   ({ entityKey, city }: InventoryCommand) =>
@@ -70,13 +68,11 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
-    const entries = isNew ? [] : await queuedOf(command);
-    const refused = entries.filter(({ status }) => status === "failed");
-    // A move, say, that waits behind a refused edit would go with it. Only a later edit is part of what is saved now.
-    const isOther = ({ body }: OutboxEntry) => body.offlineOperation !== operation;
-    if (refused.some((entry) => globalThis.TarkelPWA?.chainedTo(entry, entries).some(isOther)))
-      return refusal(OTHERS_WAIT);
-    for (const entry of refused) await globalThis.TarkelPWA?.discardWithFollowers(entry);
+    if (!isNew)
+      await replaceRefused(
+        isAbout(command),
+        (entry) => isAbout(command)(entry) && entry.body.offlineOperation === operation,
+      );
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));

@@ -152,7 +152,7 @@ test("a conflict stops its own entity only, and is removed together with what wa
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
 });
 
-test("a refused press gives way to the next command about its record, but not with a text that follows it", async () => {
+test("a refused press gives way to the next command about its record, and a text that follows it is sent", async () => {
   const { server, leaveWith, command, deliver, waiting } = await openDevice();
   const readPath = `/api/shift-slots?city=${city}&week=2026-07-13`;
   const options = { operation: "shift.slot.update", readPath, current: { id: "5" }, entityKey: "slot:5" };
@@ -172,10 +172,11 @@ test("a refused press gives way to the next command about its record, but not wi
   await change({ name: "Вера", slot_time: "11:00" });
   refuse();
   await deliver();
-  await expect(change({ status: "no_answer" })).rejects.toThrow("Предыдущее изменение требует сверки");
+  await leaveWith(readPath);
+  await change({ status: "no_answer" });
   expect(await states()).toEqual([
-    ["failed", "confirmed"],
     ["pending", "Вера"],
+    ["pending", "no_answer"],
   ]);
 });
 

@@ -97,14 +97,7 @@ export function awaitedKeys(write: OutboxWrite): string[] {
   return [asText(write.body.previousClientKey), ...namedKeys(write)].filter(Boolean);
 }
 
-/** It has not been sent yet, so its link may still change. */
-export function movedUp(entry: OutboxEntry, previousClientKey: unknown): OutboxEntry {
-  const { previousClientKey: _, ...body } = entry.body;
-  if (previousClientKey !== undefined) body.previousClientKey = previousClientKey;
-  return { ...entry, body, lastError: "", nextRetryAt: 0 };
-}
-
-/** The entries that stand or fall with this one, at any distance, in the order of `rows`. */
+/** The entries that wait for this one, at any distance, in the order of `rows`. */
 export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
   const others = rows.filter(({ id, actorRef }) => id !== entry.id && actorRef === entry.actorRef);
   const awaited = new Map(others.map((row) => [row, awaitedKeys(row)]));
@@ -113,4 +106,38 @@ export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[
     for (const [row, keys] of awaited) if (keys.includes(asText(link.body.clientKey))) chain.add(row);
   }
   return others.filter((row) => chain.has(row));
+}
+
+/** It has not been sent yet, so its link may still change. */
+function movedUp(entry: OutboxEntry, previousClientKey: unknown): OutboxEntry {
+  const { previousClientKey: _, ...body } = entry.body;
+  if (previousClientKey !== undefined) body.previousClientKey = previousClientKey;
+  return { ...entry, body, lastError: "", nextRetryAt: 0 };
+}
+
+/**
+ * The line without this entry. What names it leaves with it, as do the meant ones of those behind it; the first is the entry itself.
+ * Whatever only stood behind one that leaves has `movedUp`.
+ */
+export function lineWithout(
+  entry: OutboxEntry,
+  rows: OutboxEntry[],
+  isMeant: (row: OutboxEntry) => boolean = () => false,
+): { leaving: OutboxEntry[]; movedUp: OutboxEntry[] } {
+  const line = { leaving: [entry], movedUp: [] as OutboxEntry[] };
+  /** By the key of each one that leaves, what stood before it. */
+  const before = new Map([[entry.body.clientKey, entry.body.previousClientKey]]);
+  for (const row of chainedTo(
+    entry,
+    rows.toSorted((a, b) => a.createdAt - b.createdAt),
+  )) {
+    const { clientKey, previousClientKey } = row.body;
+    const isBehind = before.has(previousClientKey);
+    const place = isBehind ? before.get(previousClientKey) : previousClientKey;
+    if (isMeant(row) || namedKeys(row).some((key) => before.has(key))) {
+      before.set(clientKey, place);
+      line.leaving.push(row);
+    } else if (isBehind) line.movedUp.push(movedUp(row, place));
+  }
+  return line;
 }

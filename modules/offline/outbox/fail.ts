@@ -1,33 +1,24 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
-import { canDoWithout } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, isPress } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
-import { movedUp } from "./bodies";
+import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { notifyQueueChanged } from "./events";
-import { oldestFirst, readEntries, readStored } from "./queue";
+import { readEntries, readStored } from "./queue";
 import { OFFLINE } from "./state";
 
 const TASK_ASIDES = ["check", "comment", "attach"];
 
 /** Nothing stands on one of these. A check's correction is judged by the amount that its person saw. */
 const isAside = ({ meta, body }: OutboxEntry) =>
+  isPress(body.offlineOperation, body) ||
   asText(body.offlineOperation).startsWith("check.") ||
   (meta.kind === "task-command" && TASK_ASIDES.includes(asText(body.action)));
 
-/** What only stood in line behind it takes its place. */
+/** What can do without the refused one goes out. */
 async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
-  const { clientKey, previousClientKey: before } = refused.body;
-  /** The refused one and those that stay behind it. */
-  const held = new Set([clientKey]);
-  for (const row of clientKey ? oldestFirst(await readEntries(open)) : []) {
-    const { clientKey: key, previousClientKey } = row.body;
-    if (!previousClientKey || !held.has(previousClientKey) || row.actorRef !== refused.actorRef) continue;
-    if (!isAside(refused) && !canDoWithout(refused.body, row.body)) {
-      held.add(key);
-      continue;
-    }
-    open.store(OFFLINE.STORE).put(movedUp(row, before));
-  }
+  const isHeld = (row: OutboxEntry) => !isAside(refused) && !canDoWithout(refused.body, row.body);
+  for (const row of lineWithout(refused, await readEntries(open), isHeld).movedUp) open.store(OFFLINE.STORE).put(row);
 }
 
 /** With a conflict it can only be removed; without one it can also be tried again. */

@@ -1,13 +1,13 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isUnseen } from "../../../lib/net/waited-writes";
-import { chainedTo, movedUp, namedKeys } from "./bodies";
+import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { announceRemoved, describeEntry, notifyQueueChanged } from "./events";
 import { accessFence, offlineEpoch } from "./fence";
 import { flushQueue } from "./flush";
 import { mayRepeat } from "./may-repeat";
-import { changeQueued, oldestFirst, queuedEntries, readEntries, readStored } from "./queue";
+import { changeQueued, queuedEntries, readEntries, readStored } from "./queue";
 import { formerScopeTest, isInScope } from "./rights";
 import { OFFLINE, refreshChip } from "./state";
 
@@ -40,30 +40,17 @@ export async function retryFailed(): Promise<void> {
   void flushQueue();
 }
 
-type Companion = (entry: OutboxEntry) => boolean;
-
-/** What goes with it: the meant ones of its followers, and whatever names one that goes. All others move up. */
-function closeRanks(open: OpenTransaction, gone: OutboxEntry, rows: OutboxEntry[], isMeant: Companion): OutboxEntry[] {
-  const before = new Map([[gone.body.clientKey, gone.body.previousClientKey]]);
-  const removed = [gone];
-  for (const row of chainedTo(gone, oldestFirst(rows))) {
-    const { clientKey, previousClientKey } = row.body;
-    const isLinked = before.has(previousClientKey);
-    if (isMeant(row) || namedKeys(row).some((key) => before.has(key))) {
-      before.set(clientKey, isLinked ? before.get(previousClientKey) : previousClientKey);
-      removed.push(row);
-    } else if (isLinked) open.store(OFFLINE.STORE).put(movedUp(row, before.get(previousClientKey)));
-  }
-  for (const { id } of removed) open.store(OFFLINE.STORE).delete(id);
-  return removed;
-}
-
-async function discard(
+/**
+ * Removes a failed entry, one that has never left, or one of former rights, and announces that. What only stood in line behind it
+ * takes its place and still goes out; what names it could never be sent without it, and goes too. Actor, epoch and scope are those
+ * under which the row was shown. False when it has moved on.
+ */
+export async function discardRejected(
   row: OutboxEntry,
-  isMeant: Companion,
-  actor: string,
-  epoch: number,
-  personalScope: string,
+  actor = row.actorRef,
+  epoch = offlineEpoch(),
+  personalScope = "",
+  isMeant?: (follower: OutboxEntry) => boolean,
 ): Promise<boolean> {
   const fence = accessFence(actor, epoch);
   if (!fence.holds() || row.actorRef !== actor) return false;
@@ -72,9 +59,11 @@ async function discard(
     if (!stored || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
     const mayGo = ((stored.status === "failed" || isUnseen(stored)) && isInScope(stored)) || formerScopeTest()(stored);
     if (!fence.holds() || !mayGo || (personalScope && personalScope !== stored.meta.personalScope)) return [];
-    const removed = closeRanks(open, stored, rows, isMeant);
+    const { leaving, movedUp } = lineWithout(stored, rows, isMeant);
+    for (const { id } of leaving) open.store(OFFLINE.STORE).delete(id);
+    for (const entry of movedUp) open.store(OFFLINE.STORE).put(entry);
     await dropCommandDraft(open, stored, "removed");
-    return removed;
+    return leaving;
   }
   const removed = await transactOutbox(
     [OFFLINE.STORE, OFFLINE.SNAPSHOTS],
@@ -86,34 +75,15 @@ async function discard(
   for (const entry of removed) announceRemoved(entry);
   notifyQueueChanged(describeEntry(row));
   refreshChip();
-  // Later notes of the same day were held back by it.
+  // What has moved up, or a later note of the same day, may go now.
   void flushQueue();
   return true;
 }
 
-/**
- * Removes a failed entry, one that has never left, or one of former rights, and announces that. What only stood in line behind it
- * takes its place and still goes out; what names it could never be sent without it, and goes too. Actor, epoch and scope are those
- * under which the row was shown. False when it has moved on.
- */
-export function discardRejected(
-  row: OutboxEntry,
-  actor = row.actorRef,
-  epoch = offlineEpoch(),
-  personalScope = "",
-): Promise<boolean> {
-  return discard(row, () => false, actor, epoch, personalScope);
-}
-
-/**
- * Also removes the meant ones of those that wait behind it, of which the person has been told that they are saved. Only for whoever
- * has asked them, or holds the same again.
- */
+/** Also removes the meant ones of those behind it, of which the person has read that they are saved: their next save says it again. */
 export function discardWithFollowers(
   row: OutboxEntry,
-  isMeant: Companion = () => true,
-  actor = row.actorRef,
-  epoch = offlineEpoch(),
+  isMeant: (follower: OutboxEntry) => boolean = () => true,
 ): Promise<boolean> {
-  return discard(row, isMeant, actor, epoch, "");
+  return discardRejected(row, undefined, undefined, undefined, isMeant);
 }

@@ -1,20 +1,17 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isPress } from "../../../lib/domain/offline-catalogue";
-import { chainedTo } from "./bodies";
-import { queuedEntries } from "./queue";
-import { discardWithFollowers } from "./sending";
-
-const isOne = ({ body, meta }: OutboxEntry) => isPress(body.offlineOperation ?? meta.kind, body);
+import { discardRejected } from "./sending";
 
 /**
  * Of the entries that stand in a new write's way, a refused press leaves the outbox: whoever does something else with its record
- * has decided anew. What somebody typed stays, and with it the press that it follows. Answers whether any has left.
+ * has decided anew. What somebody typed stays. Answers whether any has left.
  */
 export async function makeWay(inTheWay: readonly OutboxEntry[]): Promise<boolean> {
-  const refused = inTheWay.filter((entry) => entry.status === "failed" && isOne(entry));
-  const rows = refused.length ? await queuedEntries() : [];
   let hasLeft = false;
-  for (const entry of refused)
-    if (chainedTo(entry, rows).every(isOne)) hasLeft = (await discardWithFollowers(entry)) || hasLeft;
+  for (const entry of inTheWay) {
+    const { status, body, meta } = entry;
+    if (status === "failed" && isPress(body.offlineOperation ?? meta.kind, body))
+      hasLeft = (await discardRejected(entry)) || hasLeft;
+  }
   return hasLeft;
 }

@@ -13,8 +13,8 @@ import { isUnseen } from "../../../lib/net/waited-writes";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
-import { chainedTo } from "../outbox/bodies";
-import { discardWithFollowers, retryEntry } from "../outbox/failed-entries";
+import { lineWithout } from "../outbox/bodies";
+import { discardRejected, retryEntry } from "../outbox/failed-entries";
 import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
@@ -94,7 +94,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   /** It may be the only record of a sum, so the person sees all that goes. */
   async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
-    const chained = chainedTo(entry, await shownEntries()).map((row) => `• ${line(row)}`);
+    const [, ...leaving] = lineWithout(entry, await shownEntries()).leaving;
+    const chained = leaving.map((row) => `• ${line(row)}`);
     const lines = [
       isUnseen(entry) ? "Не отправлять и убрать с устройства?" : "Убрать отклонённое предложение?",
       line(entry),
@@ -120,7 +121,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if (!(await confirmRemoval(entry))) return;
-    if (await discardWithFollowers(entry, undefined, actor, epoch)) source.removed?.(entry);
+    if (await discardRejected(entry, actor, epoch)) source.removed?.(entry);
     else if (isUnseen(entry)) host.toast("Уже отправлено. Исправь запись в её разделе", "warn");
   }
 

@@ -245,7 +245,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
 
   async function send(texts: Texts, isRepeat = false): Promise<void> {
     const write = await writeOf(texts);
-    await queued.dropRefused();
+    await queued.replaceRefused();
     say("Сохраняю…");
     const sent = shared.texts();
     const outcome = await (write.offline ? proposal : command).send(write);
@@ -293,7 +293,7 @@ export function createContacts(host: Host, reload: () => Promise<unknown>) {
   /** The refused save is over once the fields hold what the server does. */
   function dropTaken(): void {
     if (faced && faced === queued.refused()?.id && KEYS.every((key) => fields[key].value === marks[key]))
-      warnOnFailure("[profile] a refused save stays in the queue", queued.dropRefused);
+      warnOnFailure("[profile] a refused save stays in the queue", queued.replaceRefused);
   }
 
   onSubmit(host, page.portalProfileForm, saveMyProfile);

@@ -61,7 +61,7 @@ export function createPhoto(host: Host, reload: () => Promise<unknown>) {
     const body = { avatar: file ? await prepare(file) : null };
     const offline =
       context && (await canQueue()) ? { ...context, operation: OPERATION, title: "Мой аватар" } : undefined;
-    await queued.dropRefused();
+    await queued.replaceRefused();
     say("Сохраняю…");
     const outcome = await command.send({ path: myUrl(AVATAR_PATH), body, offline });
     if (isFailed(outcome)) return say(outcome.message, "is-err");

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { WriteBody } from "../../../contracts/outbox";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import { refusalInShort } from "../../../lib/screen/theirs";
 import type { Say } from "./status-line";
 
@@ -34,10 +35,6 @@ export function followQueued(host: Host, { where, say, texts, onChange }: Queued
     refused: () => writes.flatMap((write) => (write.state === "refused" ? write.entry : [])).at(-1),
 
     /** A refused write holds back all that follow it, so saving anew takes its place. */
-    async dropRefused(): Promise<void> {
-      for (const write of writes) {
-        if (write.state === "refused") await globalThis.TarkelPWA?.discardWithFollowers(write.entry);
-      }
-    },
+    replaceRefused: () => replaceRefused(({ body }) => where(body)),
   };
 }

@@ -1,5 +1,5 @@
 import type { TaskAction } from "../../../contracts/offline-resources";
-import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
@@ -9,6 +9,7 @@ import { createCommand, type Write } from "../../../lib/screen/command";
 import { tellDone } from "../../../lib/screen/ending";
 import { followWrite } from "../../../lib/screen/follow";
 import { type Outcome, refusal, report } from "../../../lib/screen/outcome";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import type { Tasks } from ".";
 import { parseTask } from "./parse";
@@ -102,28 +103,18 @@ export function createWrites({ host, waitingOf, applied }: Parts) {
     return isOn && hasRoom && outbox !== undefined && task.offlineActions.includes(action);
   }
 
-  /** One that was refused gives way to its successor, unless other changes are chained to it. */
-  async function dropRefused(entries: OutboxEntry[], queue: OutboxEntry[]): Promise<void> {
-    for (const entry of entries) {
-      const isFollowed = queue.some(({ body }) => body.previousClientKey === entry.body.clientKey);
-      if (!isFollowed) await globalThis.TarkelPWA?.discardRejected(entry);
-    }
-  }
-
   async function enqueue(task: TaskRecord, action: TaskAction, fields: object, clientKey: string): Promise<unknown> {
     const outbox = globalThis.TarkelPWA;
-    const queue = (await outbox?.queuedEntries()) ?? [];
-    const own = queue.filter((entry) => taskIdOf(entry) === String(task.id) && entry.body.action === action);
+    const own = ((await outbox?.queuedEntries()) ?? []).filter(
+      (entry) => taskIdOf(entry) === String(task.id) && entry.body.action === action,
+    );
     const waiting = SINGLE_TASK_ACTIONS.includes(action) && own.find(({ status }) => status === "pending");
     if (waiting) {
       if (isCanonicallyEqual(namedFields(waiting.body), namedFields(fields))) return waiting;
       throw new Error("Ожидает подтверждения предыдущего действия по задаче");
     }
     const stored = await outbox?.commandTask(task, action, { ...fields, clientKey });
-    await dropRefused(
-      own.filter(({ status }) => status === "failed"),
-      queue,
-    );
+    await replaceRefused(({ id }) => own.some((entry) => entry.id === id));
     return stored;
   }
 
@@ -173,15 +164,14 @@ export function createWrites({ host, waitingOf, applied }: Parts) {
   }
 
   /** A refused proposal would hold back all that follows for its record, so it gives way to one that says as much. */
-  async function dropReplaced({ method, path, body = {}, entityKey }: Proposal): Promise<void> {
+  function dropReplaced({ method, path, body = {}, entityKey }: Proposal): Promise<void> {
     const record = path.replace(/\/action$/, "");
-    const isReplaced = (entry: OutboxEntry) =>
-      entry.status === "failed" &&
-      entry.body.entityKey === entityKey &&
-      `${entry.path}/`.startsWith(`${record}/`) &&
-      (method === "DELETE" || RULE_FIELDS.every((name) => !(name in entry.body) || name in body));
-    const queue = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
-    await dropRefused(queue.filter(isReplaced), queue);
+    return replaceRefused(
+      (entry) =>
+        entry.body.entityKey === entityKey &&
+        `${entry.path}/`.startsWith(`${record}/`) &&
+        (method === "DELETE" || RULE_FIELDS.every((name) => !(name in entry.body) || name in body)),
+    );
   }
 
   /** Deletions, reminders, rules and templates: always through the engine for commands, also online. */

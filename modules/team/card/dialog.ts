@@ -18,11 +18,12 @@ import { createCommand } from "../../../lib/screen/command";
 import { tellDone, tellEnding } from "../../../lib/screen/ending";
 import { bindPastedPictures, chooseInto } from "../../../lib/screen/files/intake";
 import { holdForm } from "../../../lib/screen/files/making";
-import { type FollowedWrite, followWrites, presentWrites, standingOf } from "../../../lib/screen/follow";
+import { type FollowedWrite, followWrites, presentWrites, standingOf, writeKeyOf } from "../../../lib/screen/follow";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { fieldOf, fieldsOf } from "../../../lib/screen/form-fields";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
+import { replaceRefused } from "../../../lib/screen/refused-writes";
 import { changeIn, refusalIn } from "../../../lib/screen/theirs";
 import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
@@ -322,12 +323,6 @@ export function createEmployeeDialog(host: Host) {
     return opening === present;
   }
 
-  async function dropRefused({ unsettled }: Opening): Promise<boolean> {
-    const refused = unsettled.flatMap((write) => (write.state === "refused" ? [write.entry] : []));
-    for (const entry of refused) await globalThis.TarkelPWA?.discardWithFollowers(entry);
-    return refused.length > 0;
-  }
-
   async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
     if (!opening.id && !(await acceptsTwin(opening, fields))) return;
     if (opening.id && !(await showsPresentCard(opening, fields)))
@@ -345,7 +340,11 @@ export function createEmployeeDialog(host: Host) {
       if (opening !== present || !(await host.confirm(`${question}\n${fields.full_name}. ${holdings}`))) return;
     }
     // This save takes the place of the refused one, whose reason stands in the caption.
-    if (await dropRefused(opening)) opening.creationKey = newClientKey();
+    if (opening.unsettled.some(({ state }) => state === "refused")) {
+      const keys = new Set(opening.unsettled.map(({ key }) => key));
+      await replaceRefused(({ body }) => keys.has(writeKeyOf(body)));
+      opening.creationKey = newClientKey();
+    }
     if (!opening.id) opening.queuedPicture = "";
     const outcome = await saveEmployee(opening, fields);
     if (outcome.kind === "queued") {

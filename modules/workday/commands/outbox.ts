@@ -3,7 +3,7 @@ import type { OfflineCommandInit } from "../../../contracts/offline-operations";
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import { isUnseen } from "../../../lib/net/waited-writes";
 import { asRecord } from "../../../lib/parse";
-import { ownFields } from "../../../lib/screen/give-way";
+import { ownFields } from "../../../lib/screen/own-fields";
 import type { WorkdayContext } from "../context";
 import { dayReadPath } from "../day-read";
 

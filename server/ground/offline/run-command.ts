@@ -3,7 +3,7 @@
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText } from "../../../lib/parse";
-import { ownFields } from "../../../lib/screen/give-way";
+import { ownFields } from "../../../lib/screen/own-fields";
 import type { RequestCall } from "../call";
 import { conflict } from "../conflict";
 import { type Body, Refusal } from "../http";
