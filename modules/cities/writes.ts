@@ -133,6 +133,8 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
   async function mayGoOver({ id, _offlineCurrent }: ChangedCity, key: string, mine: unknown, now: unknown) {
     const [seen, theirs] = [_offlineCurrent, now].map((baseline) => shareIn(baseline, key));
     const said = (share: unknown) => `${titleOf(id)} · ${SHARES[key]?.label} ${percentOf(share)}`;
+    // Both have set the same.
+    if (theirs === mine) return false;
     return theirs === seen || wantsMine(host, said(mine), said(theirs));
   }
 

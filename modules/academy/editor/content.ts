@@ -18,6 +18,7 @@ import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead, type Read } from "../../../lib/screen/read";
+import { tellRefused } from "../../../lib/screen/refused-writes";
 import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { AdminPane } from "../admin/pane";
 import { createEveryone } from "../team/everyone";
@@ -248,7 +249,8 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     if (confirmed.length) confirmedAt = performance.now();
     for (const write of confirmed) announce(write);
     for (const write of refused) {
-      if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");
+      if (!allSlots.some((slot) => slot.typedKey() === write.key))
+        tellRefused(host, `${write.entry.meta.title}: ${write.message}`);
       warnOnFailure("[academy] a refused change stays in the outbox", () =>
         proposals.takeOver(write).then(drawProposals),
       );

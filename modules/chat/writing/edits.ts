@@ -6,16 +6,17 @@ import type {
   ChatThreadReply,
 } from "../../../contracts/chat";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
-import { asRecord, errorMessage, parseJson } from "../../../lib/parse";
+import { asRecord, asText, errorMessage, parseJson } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { tellEnding } from "../../../lib/screen/ending";
-import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
+import { type FollowedWrite, followWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { ChatParts } from "../service/chat";
 import { CHAT_API } from "../service/requests";
 import { type DraftPlace, isSamePlace } from "./draft";
 import type { Drafts } from "./draft-sync";
 
+const entityKeyOf = ({ id }: ChatMessage) => `chat-message:${id}`;
 const WAITS = "Изменение сохранено на устройстве и ожидает подтверждения.";
 
 interface Edit {
@@ -61,6 +62,9 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
   const sent = new Map<number, string>();
   const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${prefix}${roomId} ${threadRootId ?? ""}`;
   const refusedKey = (place: DraftPlace, { id }: ChatMessage) => `${keyOf(place)} ${id}`;
+  /** What is on its way, until somebody has heard how it ends. */
+  const sentPrefix = `tarkel:team-chat:sent-edit:v1:${encodeURIComponent(actor.id)}:`;
+  const sentKey = ({ id }: ChatMessage) => `${sentPrefix}${id}`;
 
   /** A changed text outlives the page, until it is in the outbox. */
   function set(place: DraftPlace, edit: Edit | undefined, key = keyOf(place)): void {
@@ -86,6 +90,11 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     for (const key of signal.aborted ? [] : durableKeys(prefix)) {
       const edit = asRecord(parseJson(readDurable(key)));
       if (!edits.has(key) && isEdit(edit)) set(edit.place, edit, key);
+    }
+    await restoreDurable(sentPrefix);
+    for (const key of signal.aborted ? [] : durableKeys(sentPrefix)) {
+      const edit = asRecord(parseJson(readDurable(key)));
+      if (isEdit(edit)) followSent(edit);
     }
   }
 
@@ -122,7 +131,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
         operation: `chat.message.${action}`,
         city: "personal",
         current: message._offlineCurrent,
-        entityKey: `chat-message:${message.id}`,
+        entityKey: entityKeyOf(message),
       },
     });
     if (outcome.kind === "queued") {
@@ -155,8 +164,26 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     return changed ?? message;
   }
 
-  async function finish({ place, message, text }: PlacedEdit, write: FollowedWrite): Promise<void> {
+  /** A page that was left before the server had answered. */
+  function followSent(edit: PlacedEdit): void {
+    const filter = { entityKey: entityKeyOf(edit.message), operation: "chat.message.edit" };
+    followWrites({ signal }, filter, (writes) => {
+      for (const write of writes)
+        if (write.state === "refused") void finish({ ...edit, text: asText(write.body.body) }, write);
+      if (!writes.some(({ state, body }) => state === "waiting" && body.body === edit.text.trim())) forgetSent(edit);
+    });
+  }
+
+  /** Unless the message has been edited again since. */
+  function forgetSent({ message, text }: PlacedEdit): void {
+    const key = sentKey(message);
+    if (asRecord(parseJson(readDurable(key))).text === text) writeDurable(key, null);
+  }
+
+  async function finish(edit: PlacedEdit, write: FollowedWrite): Promise<void> {
+    const { place, message, text } = edit;
     if (write.state === "refused") set(place, { message, text, refusal: write.message }, refusedKey(place, message));
+    forgetSent(edit);
     const current = await endOf(message, write);
     if (sent.get(message.id) === text) sent.delete(message.id);
     news.tell("queue", message.roomId);
@@ -172,6 +199,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
     const { message, text } = edit;
     const record = readDurable(keyOf(place));
     sent.set(message.id, text);
+    writeDurable(sentKey(message), JSON.stringify(edit));
     edits.delete(keyOf(place));
     news.tell("queue", message.roomId);
     news.tell("draft", place);
@@ -181,6 +209,7 @@ export function createEdits(chat: ChatParts, drafts: Drafts): Edits {
       sent.delete(message.id);
       news.tell("queue", message.roomId);
       set(place, { message, text, refusal }, refusedKey(place, message));
+      forgetSent(edit);
     }
     // Until here it would have come back with the next page.
     if (readDurable(keyOf(place)) === record) writeDurable(keyOf(place), null);

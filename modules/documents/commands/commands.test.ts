@@ -176,8 +176,10 @@ test("a note's refused text comes back when it is opened, and no other change of
   await expect
     .poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed"))
     .toBe(true);
+  await device.reload();
   await rename("Телефоны охраны", "Охрана");
   await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
+  await expect.poll(() => cardNamed("Охрана")).toBeDefined();
   act("Охрана", "note");
   await expect.poll(() => textOf(COLLEAGUES)).toContain("Список коллеги");
   expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");

@@ -68,6 +68,8 @@ export function createRoad(drive: Drive): Road {
   followWrites(host, { operation: "document" }, (writes) => {
     known = writes;
     for (const write of writes) settle(write);
+    // The next press has to stand on what a colleague has left.
+    if (writes.some(({ isNews, state }) => isNews && state === "refused")) void drive.reload();
     drive.repaint();
   });
 
