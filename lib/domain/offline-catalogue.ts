@@ -211,6 +211,8 @@ function partOf(command: Command): string | undefined {
     case "document.set_city":
     case "document.note.edit":
     case "document.delete":
+    case "posts.upsert":
+    case "posts.delete":
     case "inventory.upsert":
     case "inventory.serial":
     case "inventory.move":

@@ -9,6 +9,7 @@ import { createCommand, type Write } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites, presentWrites } from "../../lib/screen/follow";
 import { type Outcome, report } from "../../lib/screen/outcome";
 import { NO_BASELINE } from "../../lib/screen/photo-review/record";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { decidedPhotos, type WrittenFields } from "./review/values";
 
 export interface GalleryWrite extends Pick<Write, "path" | "method" | "control"> {
@@ -65,7 +66,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     for (const write of writes) {
       if (write.state !== "refused" || handled.has(write.key)) continue;
       handled.add(write.key);
-      host.toast(write.message, "error");
+      tellRefused(host, write.message);
       await release(write.entry).catch((error) => console.warn("[galleries] a refused command was not removed", error));
       ears.settled();
     }

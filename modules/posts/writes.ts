@@ -3,9 +3,12 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
+import { asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { type Outcome, report } from "../../lib/screen/outcome";
+import { refusedChoiceText } from "../../lib/screen/refused-choice";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
@@ -37,7 +40,24 @@ interface Ears {
   changed(): void;
 }
 
+const NOT_SUBMITTED = "Пост не отправлен на согласование: сначала сохрани текст";
+
 const holdsText = ({ body }: Pick<FollowedWrite, "body">) => body.offlineOperation === "posts.upsert";
+
+const DECISIONS: Readonly<Record<string, string>> = {
+  "posts.submit": "На согласование",
+  "posts.approve": "Согласовать",
+  "posts.reject": "Отклонить",
+  "posts.delete": "Удалить",
+};
+
+const refusedDecisionText = ({ entry, body, message }: UnsavedPost) =>
+  refusedChoiceText({
+    name: asText(entry.meta.title),
+    own: DECISIONS[asText(body.offlineOperation)],
+    theirs: undefined,
+    message,
+  });
 
 export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, ears: Ears) {
   const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
@@ -61,8 +81,17 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   function hear(writes: FollowedWrite[]): void {
     const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
     const refused = writes.filter((write) => write.state === "refused");
+    /** The author meant the text that was refused. */
+    const isHeldBack = ({ body }: FollowedWrite) =>
+      writes.some(
+        (other) =>
+          other.state === "waiting" &&
+          other.body.offlineOperation === "posts.submit" &&
+          other.body.entityKey === body.entityKey,
+      );
     for (const write of refused) {
-      if (write.isNews) host.toast(holdsText(write) ? refusalInShort(write) : write.message, "error");
+      if (write.isNews) tellRefused(host, holdsText(write) ? refusalInShort(write) : refusedDecisionText(write));
+      if (write.isNews && holdsText(write) && isHeldBack(write)) tellRefused(host, NOT_SUBMITTED);
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
         released.add(write.key);
@@ -71,7 +100,9 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
         );
       }
     }
-    unsaved = refused.filter(holdsText);
+    unsaved = refused
+      .filter(holdsText)
+      .map((write) => (isHeldBack(write) ? { ...write, message: `${write.message} · ${NOT_SUBMITTED}` } : write));
     ears.changed();
     if (news.length > 0) ears.settled();
   }

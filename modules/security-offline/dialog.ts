@@ -1,5 +1,4 @@
 import type { Host } from "../../contracts/host";
-import type { OutboxEntry } from "../../contracts/outbox";
 import { closest } from "../../lib/dom/dom";
 import { dutiesLeft, SHUTS_OUT, shutsOut } from "../../lib/domain/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
@@ -12,6 +11,7 @@ import { createForm } from "../../lib/screen/form";
 import { type Fields, isField } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
 import type { Outcome } from "../../lib/screen/outcome";
+import { tellRefused } from "../../lib/screen/refused-writes";
 import { type Choice, choicesOf, EMPLOYEE_SIGN_IN, type FieldName } from "./choices";
 import { engine, request, whenContextsSaved } from "./contexts";
 import { dialogHtml, fieldsHtml, isPassword } from "./dialog-markup";
@@ -47,12 +47,6 @@ function readValue(name: FieldName, fields: Fields, choice: Choice, form: HTMLFo
   if (name === "passwordRepeat" && fields.exact(name) !== fields.exact("password"))
     fields.refuse("Пароли не совпадают", name);
   return isPassword(name) ? fields.exact(name, required) : fields.text(name, required);
-}
-
-/** It would leave with the entry before it. */
-async function hasSuccessor({ id, body }: OutboxEntry): Promise<boolean> {
-  const entries = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
-  return entries.some((other) => other.id !== id && other.body.entityKey === body.entityKey);
 }
 
 async function propose(choice: Choice, values: Record<string, unknown>): Promise<Outcome> {
@@ -127,10 +121,9 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
     const isOpenYet = () => dialog.isConnected;
     followWrite(host, key, async (write) => {
       if (write.state === "confirmed" && isOpenYet()) say("Подтверждено сервером");
-      if (write.state !== "refused" || (await hasSuccessor(write.entry))) return;
-      if (!(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
+      if (write.state !== "refused" || !(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
       const reason = `${write.entry.meta.title}: ${write.message}`;
-      host.toast(reason, "error");
+      tellRefused(host, reason);
       if (isOpenYet()) say(reason);
     });
   }

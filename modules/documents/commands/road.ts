@@ -62,7 +62,8 @@ export function createRoad(drive: Drive): Road {
     const ending = endings.get(write.key);
     endings.delete(write.key);
     if (ending) ending(write);
-    else if (write.state === "refused" && write.isNews && !isAwaited(write.key)) tellRefused(host, write.message);
+    else if (write.state === "refused" && write.isNews && !isAwaited(write.key))
+      tellRefused(host, `${write.entry.meta.title}: ${write.message}`);
   }
 
   followWrites(host, { operation: "document" }, (writes) => {

@@ -7,7 +7,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { isAwaited } from "../../../lib/screen/answer";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { refusedChoiceText } from "../../../lib/screen/refused-choice";
-import { replaceRefused } from "../../../lib/screen/refused-writes";
+import { replaceRefused, tellRefused } from "../../../lib/screen/refused-writes";
 
 const WORDS = { lead: LEAD_STATUS_MAP, interview: INTERVIEW_STATUSES };
 const ENTITIES = ["lead", "interview"] as const;
@@ -42,9 +42,9 @@ export function tellRefusedMarks(host: Host, { nameOf, reload }: Cards): void {
       return globalThis.TarkelPWA?.discardRejected(entry);
     const name = nameOf(entity, decodeURIComponent(path.split("/")[3] ?? "")) || asText(before.name) || "Карточка";
     const own = chosen === before.status ? undefined : word(chosen);
-    return host.toast(
+    return tellRefused(
+      host,
       refusedChoiceText({ name, own, theirs: theirs === before.status ? undefined : word(theirs), message }),
-      "error",
     );
   }
 

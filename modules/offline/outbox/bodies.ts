@@ -127,10 +127,7 @@ export function lineWithout(
   const line = { leaving: [entry], movedUp: [] as OutboxEntry[] };
   /** By the key of each one that leaves, what stood before it. */
   const before = new Map([[entry.body.clientKey, entry.body.previousClientKey]]);
-  for (const row of chainedTo(
-    entry,
-    rows.toSorted((a, b) => a.createdAt - b.createdAt),
-  )) {
+  for (const row of chainedTo(entry, rows).sort((a, b) => a.createdAt - b.createdAt)) {
     const { clientKey, previousClientKey } = row.body;
     const isBehind = before.has(previousClientKey);
     const place = isBehind ? before.get(previousClientKey) : previousClientKey;
