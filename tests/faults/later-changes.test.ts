@@ -84,11 +84,13 @@ function textIn(part: Element): string {
 /** The messages since the network came back, what stands on the page, and the queue behind the chip. */
 async function inSight({ toasts, reload }: Mounted, told: number): Promise<string> {
   await reload();
-  const page = [...document.querySelectorAll("[data-route-page]:not([hidden]), dialog[open]")].map(textIn);
-  await globals.openDeviceQueue();
-  const queue = textIn(at("#deviceQueue") ?? expect.unreachable());
-  at<HTMLDialogElement>("#deviceQueueDialog")?.close();
-  return [...toasts.slice(told), ...page, queue].join(" · ").replace(/\s+/g, " ");
+  const parts = [...document.querySelectorAll("[data-route-page]:not([hidden]), dialog[open]")].map(textIn);
+  if ((await queued()).length) {
+    await globals.openDeviceQueue();
+    parts.push(textIn(at("#deviceQueue") ?? expect.unreachable()));
+    at<HTMLDialogElement>("#deviceQueueDialog")?.close();
+  }
+  return [...toasts.slice(told), ...parts].join(" · ").replace(/\s+/g, " ");
 }
 
 async function losesNone({ open, changes, held, colleague }: Chain, whose: "same" | "another"): Promise<void> {
@@ -430,7 +432,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
           await agree();
         },
         is: { count: 5 },
-        text: /[Уу]дал/,
+        text: "Подход к клиенту: ",
       },
     ],
     async held(server) {
@@ -460,7 +462,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       {
         make: async (server) => press(`[data-post-submit='${(await postIn(server))?.id}']`),
         is: { status: "pending" },
-        text: "Ожидает подтверждения предыдущего изменения",
+        text: "Пост не отправлен на согласование",
       },
     ],
     held: postIn,
