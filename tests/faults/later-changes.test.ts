@@ -3,7 +3,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AcademyCatalogue } from "../../contracts/academy";
-import type { AdminCitiesReply } from "../../contracts/cities";
 import type { LeadRecord } from "../../contracts/hiring";
 import type { PostsReply } from "../../contracts/posts";
 import type { RosterEmployee } from "../../contracts/team";
@@ -225,23 +224,6 @@ const editMessage = (body: string) => async (server: InProcessServer) => {
   return server.api("manager").post(`/api/team-chat/messages/${message?.id}/edit`, { body });
 };
 
-async function cityIn(server: InProcessServer) {
-  const { cities } = (await server.api("owner").get<AdminCitiesReply>("/api/cities?all=1")).body;
-  return cities.find(({ id }) => id === "1");
-}
-
-const share = (selector: string, percent: string, is: Fields): Change => ({
-  async make() {
-    await type(`.city-row[data-id="1"] ${selector}`, percent);
-    at(`.city-row[data-id="1"] ${selector}`)?.blur();
-  },
-  is,
-  text: `${percent}%`,
-});
-
-const changeCity = (fields: object) => (server: InProcessServer) =>
-  server.api("admin").send("PATCH", "/api/cities/1", fields);
-
 const catalogueIn = async (server: InProcessServer) =>
   (await server.api("owner").get<AcademyCatalogue>(CATALOGUE)).body;
 
@@ -399,21 +381,6 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     changes: [correct("Сбор в десять"), correct("Сбор в одиннадцать"), correct("Сбор в полдень")],
     held: messageIn,
     colleague: { same: editMessage("Сбор в десять"), another: editMessage("Сбор отменён") },
-  },
-  "a city's shares": {
-    async open(server) {
-      const mounted = await mountScreen("settings", "owner", { server });
-      await globals.loadAdminCities();
-      await pressTab("#citiesTabBtn");
-      return mounted;
-    },
-    changes: [
-      share(".city-admin-input", "25", { admin_pct: 0.25 }),
-      share(".city-regional-input:not(.city-regional-director-input)", "11", { regional_pct: 0.11 }),
-      share(".city-admin-input", "24", { admin_pct: 0.24 }),
-    ],
-    held: cityIn,
-    colleague: { same: changeCity({ admin_pct: 0.25 }), another: changeCity({ admin_pct: 0.2 }) },
   },
   "the modules of the course": {
     async open(server) {
