@@ -138,8 +138,8 @@ test("a refused waiting change counts for nothing, says why and holds nothing up
   await expect.poll(() => textOf(card(id, ".field-error"))).toBe("");
 });
 
-test("a write-off that waits behind a refused change is not thrown away by the next change", async () => {
-  const { stock, item, id, setOnline, toasts } = await openCard();
+test("a write-off behind a refused change is sent, and the next change does not throw it away", async () => {
+  const { stock, item, id, setOnline } = await openCard();
   const queued = async () =>
     (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status, body }) => [status, body.offlineOperation]);
   setOnline(false);
@@ -153,16 +153,15 @@ test("a write-off that waits behind a refused change is not thrown away by the n
   click("[data-presentation=board]");
   await stock.change(item, { qty: 40 });
   setOnline(true);
-  const both = [
+  await expect.poll(queued).toEqual([
     ["failed", "inventory.upsert"],
-    ["pending", "inventory.writeoff"],
-  ];
-  await expect.poll(queued).toEqual(both);
+    ["failed", "inventory.writeoff"],
+  ]);
   await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
   await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
   press(id, "qty-inc");
-  await expect.poll(() => toasts.join()).toContain("убери отклонённое предложение");
-  expect(await queued()).toEqual(both);
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
+  await expect.poll(queued).toEqual([["failed", "inventory.writeoff"]]);
 });
 
 test("a new position whose reply was lost is there once", async () => {

@@ -68,11 +68,8 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
-    if (!isNew)
-      await replaceRefused(
-        isAbout(command),
-        (entry) => isAbout(command)(entry) && entry.body.offlineOperation === operation,
-      );
+    const isReplaced = (entry: OutboxEntry) => isAbout(command)(entry) && entry.body.offlineOperation === operation;
+    if (!isNew) await replaceRefused(isReplaced);
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));
