@@ -18,7 +18,7 @@ import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { slotsOn } from "../../server/shifts/records";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, choose, PATIENTLY, press, pressTab, ready, tap, textOf, type } from "./hands";
+import { agree, at, PATIENTLY, press, pressTab, ready, tap, textOf, type } from "./hands";
 import type { Mounted } from "./money-write";
 
 const CITY = "severogorsk";
@@ -320,7 +320,11 @@ const CHAINS: Readonly<Record<string, Chain>> = {
         is: { phone: "9001112233" },
         text: /900.?111.?22.?33/,
       },
-      { make: booking(() => choose("#shiftSlotForm [name=slot_time]", "16:00")), is: { time: "16:00" }, text: "16:00" },
+      {
+        make: booking(() => type("#shiftSlotForm [name=name]", "Зоя Гостева")),
+        is: { name: "Зоя Гостева" },
+        text: "Зоя Гостева",
+      },
     ],
     held: bookingIn,
     colleague: { same: changeBooking("no_answer"), another: changeBooking("confirmed") },
