@@ -39,7 +39,7 @@ interface Chain {
   changes: readonly [Change, Change, ...Change[]];
   held(server: InProcessServer): object | undefined | Promise<object | undefined>;
   /** A colleague's first change: the person's own one, and another. */
-  colleague: Readonly<Record<"same" | "another", (server: InProcessServer) => unknown>>;
+  colleague: Readonly<Record<"the same" | "another", (server: InProcessServer) => unknown>>;
 }
 
 const queued = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
@@ -92,7 +92,7 @@ async function inSight({ toasts, reload }: Mounted, told: number): Promise<strin
   return [...toasts.slice(told), ...parts].join(" · ").replace(/\s+/g, " ");
 }
 
-async function losesNone({ open, changes, held, colleague }: Chain, whose: "same" | "another"): Promise<void> {
+async function losesNone({ open, changes, held, colleague }: Chain, whose: "the same" | "another"): Promise<void> {
   const server = startInProcess();
   const mounted = await open(server);
   mounted.setOnline(false);
@@ -153,7 +153,7 @@ const marks = (city: string): Chain => {
     },
     changes: [mark("no_answer", "«Не ответил»"), mark("scheduled", "«Записан»"), mark("refused", "«Отказался»")],
     held: (server) => leadIn(server, city),
-    colleague: { same: decide("no_answer"), another: decide("scheduled") },
+    colleague: { "the same": decide("no_answer"), another: decide("scheduled") },
   };
 };
 
@@ -327,7 +327,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       },
     ],
     held: bookingIn,
-    colleague: { same: changeBooking("no_answer"), another: changeBooking("confirmed") },
+    colleague: { "the same": changeBooking("no_answer"), another: changeBooking("confirmed") },
   },
   "the marks of a lead that is leased": marks(CITY),
   "the marks of a lead": marks("primorsk"),
@@ -347,7 +347,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     ],
     held: (server) => factsOf(server, PLAN),
     colleague: {
-      same: changeDocument(PLAN, "/city", { city: "" }),
+      "the same": changeDocument(PLAN, "/city", { city: "" }),
       another: changeDocument(PLAN, "", { title: "Имя коллеги" }),
     },
   },
@@ -371,7 +371,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     ],
     held: (server) => factsOf(server, PHONES),
     colleague: {
-      same: changeDocument(PHONES, "/note", { title: PHONES, body: "Мой список" }),
+      "the same": changeDocument(PHONES, "/note", { title: PHONES, body: "Мой список" }),
       another: changeDocument(PHONES, "/note", { title: PHONES, body: "Список коллеги" }),
     },
   },
@@ -384,7 +384,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     },
     changes: [correct("Сбор в десять"), correct("Сбор в одиннадцать"), correct("Сбор в полдень")],
     held: messageIn,
-    colleague: { same: editMessage("Сбор в десять"), another: editMessage("Сбор отменён") },
+    colleague: { "the same": editMessage("Сбор в десять"), another: editMessage("Сбор отменён") },
   },
   "the modules of the course": {
     async open(server) {
@@ -410,7 +410,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       const { modules } = await catalogueIn(server);
       return { ...modules.map(({ title }) => title), count: modules.length };
     },
-    colleague: { same: moduleOfColleague("Моё название"), another: moduleOfColleague("Название коллеги") },
+    colleague: { "the same": moduleOfColleague("Моё название"), another: moduleOfColleague("Название коллеги") },
   },
   "a post": {
     async open(server) {
@@ -438,7 +438,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     ],
     held: postIn,
     colleague: {
-      same: postOfColleague({ body: "Снимаем до десяти" }),
+      "the same": postOfColleague({ body: "Снимаем до десяти" }),
       another: postOfColleague({ body: "Снимаем до девяти" }),
     },
   },
@@ -450,18 +450,21 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       changeCard("vk_user_id", "777111"),
     ],
     held: cardIn,
-    colleague: { same: cardOfColleague({ phone: "9001110001" }), another: cardOfColleague({ phone: "9002220002" }) },
+    colleague: {
+      "the same": cardOfColleague({ phone: "9001110001" }),
+      another: cardOfColleague({ phone: "9002220002" }),
+    },
   },
   "a day's note": {
     open: (server) => mountScreen("summary", "manager", { server }),
     changes: [writeNote("Дождь"), writeNote("Дождь и ветер"), writeNote("Ливень")],
     held: noteIn,
-    colleague: { same: noteOfColleague("Дождь"), another: noteOfColleague("Солнце") },
+    colleague: { "the same": noteOfColleague("Дождь"), another: noteOfColleague("Солнце") },
   },
 };
 
 test.each(
   Object.entries(CHAINS).flatMap(([name, chain]) =>
-    (["same", "another"] as const).map((whose) => [name, whose, chain] as const),
+    (["the same", "another"] as const).map((whose) => [name, whose, chain] as const),
   ),
-)("%s: a colleague makes the %s first change", (_name, whose, chain) => losesNone(chain, whose), 60_000);
+)("%s: a colleague makes %s change first", (_name, whose, chain) => losesNone(chain, whose), 60_000);
