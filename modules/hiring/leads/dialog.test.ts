@@ -195,7 +195,7 @@ test("a new lead stands in sight from the moment its form closes, and with a qui
   const watch = setInterval(() => seen.add(panel()), 5);
   const add = async (name: string, phone: string) => {
     await openNew();
-    type({ name, phone });
+    type({ name, phone, sourceCode: "avito" });
     submit();
     await expect.poll(() => at("#leadDialog[open]"), SLOW).toBeNull();
   };
