@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import {
   fieldOf,
@@ -19,7 +19,7 @@ async function remark(name: string, text: string): Promise<void> {
   const form = document.querySelector(`dialog[open] [data-subject="${name}"] details`);
   if (!form) return expect.unreachable(`There is no form for ${name}`);
   await userEvent.click(form.querySelector("summary") ?? form);
-  await userEvent.fill(form.querySelector("textarea") ?? form, text);
+  await userEvent.fill(await vi.waitUntil(() => form.querySelector("textarea")), text);
   await userEvent.click(form.querySelector("[type=submit]") ?? form);
   await expect.poll(() => form.textContent).toContain("Сохранено в очереди");
 }
