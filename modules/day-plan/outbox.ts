@@ -4,8 +4,9 @@ import type { OfflineOperations } from "../../contracts/offline-operations";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { newClientKey } from "../../lib/net/client-key";
 import { PLAN_PATH } from "./reads";
+import { takeOverRemarks } from "./remarks";
 import { type DayPlanEditorState, type DayPlanPending, rowOf } from "./state";
-import { persist } from "./stored";
+import { entityKeyOf, entriesOf, persist } from "./stored";
 import { personLabel } from "./values";
 
 const ROW_NOTES = ["note", "riskReason", "riskLevel"];
@@ -18,18 +19,15 @@ export function offlinePlanOperation({ command, payload }: DayPlanCommand): stri
   return changed.length && changed.every((field) => ROW_NOTES.includes(field)) ? "dayplan.row_note" : "dayplan.command";
 }
 
-const entityKeyOf = ({ city, date }: { city: string; date: string }) => `dayplan:${city}:${date}`;
-
 /**
  * A refused entry holds back every later command of its plan. What was typed is in a draft, so the entry may go.
  * False while the editor's own is on its way again: somebody has retried it from the queue.
  */
 export async function discardRefused(state: DayPlanEditorState): Promise<boolean> {
-  const outbox = globalThis.TarkelPWA;
+  await takeOverRemarks(state);
   const ownKey = state.refused?.body.clientKey;
-  const entries =
-    (await outbox?.queuedEntries())?.filter(({ body }) => body.entityKey === entityKeyOf(state.options)) ?? [];
-  for (const entry of entries) if (entry.status === "failed") await outbox?.discardRejected(entry);
+  const entries = await entriesOf(state);
+  for (const entry of entries) if (entry.status === "failed") await globalThis.TarkelPWA?.discardRejected(entry);
   state.refused = null;
   return !entries.some(({ body, status }) => status === "pending" && body.clientKey === ownKey);
 }

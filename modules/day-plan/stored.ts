@@ -1,6 +1,7 @@
 // The device's copy of what the server has not confirmed. It is written on every key.
 import type { CityRecord } from "../../contracts/city";
 import type { DayPlanOptions } from "../../contracts/day-plan";
+import type { OutboxEntry } from "../../contracts/outbox";
 import { PLAN_DRAFTS_PREFIX as PREFIX } from "../../lib/domain/plan-drafts";
 import { durableKeys, readDurable, restoreDurable, wasRestored, writeDurable } from "../../lib/durable-storage";
 import { asRecord, isRecord, parseJson } from "../../lib/parse";
@@ -10,6 +11,14 @@ import type { DayPlanDraft, DayPlanEditorState, DayPlanPending, DayPlanReplaceme
 
 function keyOf({ options }: DayPlanEditorState): string | undefined {
   return options.actorKey ? PREFIX + scopeOf(options) : undefined;
+}
+
+export const entityKeyOf = ({ city, date }: { city: string; date: string }) => `dayplan:${city}:${date}`;
+
+/** The plan's commands in the outbox, whoever has made them. */
+export async function entriesOf({ options }: DayPlanEditorState): Promise<OutboxEntry[]> {
+  const entries = (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
+  return entries.filter(({ body }) => body.entityKey === entityKeyOf(options));
 }
 
 function isDraft(value: unknown): value is DayPlanDraft {

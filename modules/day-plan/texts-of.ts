@@ -13,6 +13,8 @@ export function textsOf(plan: DayPlan, id: string): Record<string, string> {
     };
   const row = plan.roster.find((each) => each.id === id);
   if (!row) return {};
-  const { plannedStartLocal, plannedEndLocal, locationName, note, targets } = row;
-  return { plannedStartLocal, plannedEndLocal, locationName, note, minimumTarget: major(targets.minimumMinor || null) };
+  const { plannedStartLocal, plannedEndLocal, locationName, note, targets, risk } = row;
+  const minimumTarget = major(targets.minimumMinor || null);
+  const [riskReason, riskLevel] = [risk.reason, risk.level === "none" ? "" : risk.level];
+  return { plannedStartLocal, plannedEndLocal, locationName, note, minimumTarget, riskReason, riskLevel };
 }

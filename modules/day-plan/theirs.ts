@@ -16,8 +16,7 @@ export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorSt
   const typed = draft?.values[name];
   if (!conflict || !theirs || failure?.id !== id || typed === undefined) return undefined;
   const now = textsOf(theirs.plan, id)[name];
-  const before = draft?.shown?.[name];
-  if (now === undefined || isSame(now, typed) || (before !== undefined && isSame(now, before))) return undefined;
+  if (now === undefined || isSame(now, typed) || isSame(now, draft?.shown?.[name] ?? "")) return undefined;
   return now;
 }
 

@@ -4,6 +4,7 @@ import { isPauseOver, paced, sleep } from "../../lib/async";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { keptDrafts } from "../../lib/net/kept-drafts";
+import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { createModal } from "../../lib/screen/modal";
 import { actionsSnapshot, hiringActionsSnapshot } from "./outbox/confirmations";
 import { shownEntries } from "./outbox/queue";
@@ -22,9 +23,7 @@ declare global {
   }
 }
 
-const AT_ONCE_MS = 15_000;
-
-/** What goes out at once shows no card, which would push the list beneath away under the next press. */
+/** What goes out at once shows no card, which would push the list beneath away under the next press. A form that adds one waits as long. */
 function isOnItsWay(row: QueueRow): boolean {
   const isHeldUp = isEntry(row) && (row.status === "failed" || row.lastError !== "");
   return navigator.onLine && !isHeldUp && !isPauseOver(row.createdAt + AT_ONCE_MS, AT_ONCE_MS);

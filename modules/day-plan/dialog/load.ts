@@ -5,6 +5,7 @@ import { action, flush } from "../autosave";
 import { adopt } from "../drafts";
 import { followQueued, RESTORED_DRAFT } from "../queued";
 import { failureText, readPlan } from "../reads";
+import { followRemarks, takeOverRemarks } from "../remarks";
 import { isSavedPlan } from "../saved-copy";
 import { commandBody, sendDirectly } from "../send";
 import { type DayPlanEditorState, editable, hasUnconfirmed, isCurrent, isDayOpen, isSameActor } from "../state";
@@ -91,12 +92,13 @@ export async function loadPlan(
   restoreStored(state);
   adopt(state, plan);
 
-  let isLaneFreed = false;
+  let isLaneFreed = await takeOverRemarks(state);
   const sendNext = () => {
     isLaneFreed = true;
     if (!state.opening && !state.timer) void flush(state);
   };
   await waitAtMost(followQueued(state, sendNext), OUTBOX_LIMIT_MS);
+  followRemarks(state, sendNext);
   return isLaneFreed;
 }
 

@@ -187,3 +187,27 @@ test("an edit made offline does not overwrite a colleague's, and comes back when
   await expect.poll(async () => (await storedLeads(server))[0]?.comment, SLOW).toBe("Мой вариант");
   await expect.poll(() => textOf("[data-hiring-pending=leads]")).toBe("");
 });
+
+test("a new lead stands in sight from the moment its form closes, and with a quick answer in its list alone", async () => {
+  const { server } = await mountScreen("leads", "manager");
+  const panel = () => textOf("[data-hiring-pending=leads]") ?? "";
+  const seen = new Set<string>();
+  const watch = setInterval(() => seen.add(panel()), 5);
+  const add = async (name: string, phone: string) => {
+    await openNew();
+    type({ name, phone, sourceCode: "avito" });
+    submit();
+    await expect.poll(() => at("#leadDialog[open]"), SLOW).toBeNull();
+  };
+  await add("Ян Рой", "9005550191");
+  await expect.poll(() => textOf("#leadsList"), SLOW).toContain("Ян Рой");
+  clearInterval(watch);
+  expect([...seen]).toEqual([""]);
+
+  const held = server.switches.hold({ method: "POST", path: "/api/leads" });
+  await add("Зоя Ким", "9005550192");
+  await expect.poll(panel, { timeout: 1000 }).toContain("Зоя Ким");
+  held.off();
+  await expect.poll(() => textOf("#leadsList"), SLOW).toContain("Зоя Ким");
+  await expect.poll(panel, SLOW).toBe("");
+});

@@ -6,7 +6,9 @@ import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { formatPhone, waPhone } from "../../../lib/domain/phone";
 import { exchange, withQuery } from "../../../lib/net/api";
+import { AT_ONCE_MS } from "../../../lib/net/waited-writes";
 import { asRecords, asText } from "../../../lib/parse";
+import { answerTo } from "../../../lib/screen/answer";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
@@ -43,7 +45,7 @@ interface Opening extends Pick<LeadDialogOptions, "renewed"> {
 }
 
 type Entry = { city: string; fields: LeadFields } & (
-  | { lead?: undefined; attribution: AttributionFields }
+  | { lead?: undefined; attribution: AttributionFields /** The device could not store it. */; isUnstored?: boolean }
   | { lead: LeadRecord; correction: AttributionCorrection | undefined }
 );
 
@@ -124,10 +126,18 @@ export function createLeadDialog(hiring: Hiring) {
     return host.confirm(`Лид с таким телефоном уже есть: ${named}. Всё равно сохранить?`);
   }
 
+  /** The form stands until the list or the queue above it shows the lead: whoever sees it nowhere enters it again. */
+  const create = (entry: Entry & { lead?: undefined }) =>
+    drafts.submit(async (key) => {
+      const outcome = await writes.createLead(entry.city, entry.fields, entry.attribution, key);
+      entry.isUnstored = outcome.kind === "accepted";
+      return answerTo(host, outcome, AT_ONCE_MS);
+    });
+
   async function send(entry: Entry, opening: Opening): Promise<Outcome | undefined> {
     if (!(await acceptsTwin(entry))) return void fieldOf(leadForm, "phone").focus();
     demandCurrent(opening, entry.city);
-    if (!entry.lead) return drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
+    if (!entry.lead) return create(entry);
     // Only a leased card's edit names the status that one's own mark has changed.
     const base = (isLeased(entry.lead) && (await opening.renewed)) || entry.lead;
     const outcome = await writes.editLead(base, entry.fields, {
@@ -152,11 +162,11 @@ export function createLeadDialog(hiring: Hiring) {
     },
     isKept: drafts.areKept,
     keptAs: ({ lead }) => lead?.id,
-    done(outcome, { values: { lead, city, fields } }) {
-      const { kind } = outcome;
-      const saved = `Лид сохранён: ${nameOf(fields)}`;
-      reportWrite(host, outcome, !lead && kind === "accepted" ? NEW_SENT : saved, lead ? undefined : NEW_WAITS);
-      if (!lead && kind === "accepted")
+    done(outcome, { values: entry }) {
+      const { lead, city, fields } = entry;
+      const saved = !lead && entry.isUnstored ? NEW_SENT : `Лид сохранён: ${nameOf(fields)}`;
+      reportWrite(host, outcome, saved, lead ? undefined : NEW_WAITS);
+      if (!lead && outcome.kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
     },
     closed() {
