@@ -76,6 +76,7 @@ export function createEditor(context: WorkdayContext) {
     markDirty: steps.markDirty,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
+    settleChecks: people.settleChecks,
     dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,
     handleTableInput,

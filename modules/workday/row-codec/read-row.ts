@@ -145,8 +145,8 @@ function readMarks(stored: Fields, blank: ShiftContent): RowEditMarks & RowSaveM
   for (const name of STORED_TEXTS) if (stored[name]) marks[name] = asText(stored[name]);
   const { _dirtyMoney: dirty, _unansweredSaves: unanswered, _personBefore: person } = stored;
   if (isRecord(person)) {
-    const { employee, employee_id, phone, telegram } = readContent(person, blank);
-    marks._personBefore = { employee, employee_id, phone, telegram };
+    const { _dirtyMoney, _levelTouched } = readMarks(person, blank);
+    marks._personBefore = { ...contentOf(readContent(person, blank)), _dirtyMoney, _levelTouched };
   }
   if (isRecord(dirty)) marks._dirtyMoney = { revenue: dirty.revenue === true, bonus: dirty.bonus === true };
   if (stored._beside) marks._beside = asTexts(stored._beside);

@@ -162,6 +162,7 @@ export function createRowSaver(context: WorkdayContext) {
     await globals.ensureDirectory().catch(() => undefined);
     if (!isCurrent() || row.employee_id || row._identityEditPending !== undefined) return;
     const employee = globals.findEmployeeByIdentity(row.employee);
+    if (employee && !(await owners.editor.settleChecks(null, row, employee, isCurrent))) return;
     if (employee) owners.editor.autofillFromEmployee(null, row, employee);
     else keepPerson(null, row, row.employee);
     delete row._personBefore;
