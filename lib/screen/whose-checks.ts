@@ -1,6 +1,17 @@
 // Another name is typed over a shift that holds checks. They would leave the first person's phone and pay the second one, and
 // whether they are his, or he works a shift of his own, only the one who types the name can say.
 import type { Host } from "../../contracts/host";
+import { nameKey } from "../domain/checks";
+
+interface Person {
+  id: string;
+  name: string;
+}
+
+/** A name without a card may only be completed by the new one. */
+export function isSomebodyElse(former: Person, next: Person): boolean {
+  return former.id ? former.id !== next.id : !nameKey(next.name).startsWith(nameKey(former.name));
+}
 
 interface Handover {
   from: string;

@@ -1,14 +1,14 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
-import { nameKey } from "../../../lib/domain/checks";
+import { isSomebodyElse } from "../../../lib/screen/whose-checks";
 import { shownVersion } from "../merge/shown-version";
 import { contentOf } from "../row-codec/read-row";
 
-/** Whether the other name on the card would take the checks from their photographer. A name that is only completed takes none. */
-export function takesChecks(row: WorkdayRow, { id, full_name }: EmployeeRosterEntry): boolean {
+/** Whether the other name on the card would take the checks from their photographer. */
+export function takesChecks(row: WorkdayRow, { id, full_name: name }: EmployeeRosterEntry): boolean {
   const { savedId, _checkCount, _personBefore: former } = row;
   if (savedId === null || _checkCount === 0 || !former) return false;
-  return former.employee_id ? former.employee_id !== id : !nameKey(full_name).startsWith(nameKey(former.employee));
+  return isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name });
 }
 
 function pick(content: ShiftContent, names: readonly string[]): Partial<ShiftContent> {

@@ -163,6 +163,8 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
       const typedSince = takeBackName(row);
       for (const field of [...TEXT_FIELDS, "status"] as const) showInCard(card, field, row[field]);
       if (answer === "apart") addShiftOf(employee, typedSince);
+      else if (Object.keys(typedSince).length)
+        host.toast("Выход остался за прежним. Введённое после имени не сохранено", "warn");
       return false;
     } finally {
       asked.delete(row);
