@@ -48,6 +48,8 @@ export interface WorkShift extends WorkShiftFields {
   added_to_typed?: ChecksAddedToTyped | null;
   /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
   first_shift_date?: string;
+  /** Of a shift that a check has opened: the fields that still are as it has filled them in. What somebody types counts more. */
+  filled_by_check?: (keyof WorkShiftFields)[];
 }
 
 /** Checks that came on top of takings which somebody had typed. They may have been in that total. */

@@ -116,6 +116,8 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkTotal: number;
   _lastCheckTime: string;
   _addedToTyped?: ChecksAddedToTyped | null;
+  /** The fields in which the server holds what a first check has filled in by itself. */
+  _filledByCheck?: string[];
   /** Of a second first day, the date of the first. */
   _firstShiftDate?: string;
   /** What this page has typed as the takings, and the checks of that time. */

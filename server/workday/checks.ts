@@ -101,6 +101,7 @@ export function recordCheck(
         }
       : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
     shift = createShift(author, day, { ...fields, ...plannedShiftFields(day, fields), start_time: time });
+    shift.openedWith = shift.fields;
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);
 }

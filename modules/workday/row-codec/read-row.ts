@@ -47,6 +47,11 @@ function readTexts(textOf: (field: TextField) => unknown): Record<TextField, str
   return Object.fromEntries(TEXT_FIELDS.map((field) => [field, asText(textOf(field))])) as Record<TextField, string>;
 }
 
+function fieldsOf(columns: readonly string[]): string[] {
+  const fields = Object.entries({ ...COLUMNS, status: "level_code" });
+  return fields.flatMap(([field, column]) => (columns.includes(column) ? field : []));
+}
+
 const STORED_FLAGS = [
   "_unsynced",
   "_pendingSave",
@@ -115,6 +120,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _lastCheckTime: asText(shift.last_check_time),
     ...("added_to_typed" in shift && { _addedToTyped: readAddedToTyped(shift.added_to_typed) }),
     ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
+    ...(shift.filled_by_check !== undefined && { _filledByCheck: fieldsOf(asTexts(shift.filled_by_check)) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
     duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
     duel_stake_percent: asServerId(shift.duel_stake_percent) ?? 10,
