@@ -22,6 +22,8 @@ const PATH = "/api/work-day/shift";
 interface Answers {
   decision?: DangerDecision;
   isSumMeant: boolean;
+  /** How many checks it was about, if they go to somebody else. */
+  checkCount: number;
 }
 
 export function bindShiftSaves(region: Region, write: RegionWrite): void {
@@ -100,7 +102,8 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const form = drafts.read(key);
     if (!form || checks === "unsaid") return;
     const fields = readShift(form.values, shift, staff.of(city));
-    const owner = repeated ? key : await settleOwner(listed, form, fields);
+    const isSettled = repeated?.checkCount === shift.check_count;
+    const owner = isSettled ? key : await settleOwner(listed, form, fields);
     if (owner !== key) return owner ? send(owner) : undefined;
     const day = await openedDay(region, city, date);
     // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
@@ -131,7 +134,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
     const isHarmless = now && now.revision !== form.revision && !now.isOvertaken && !repeated;
     if (outcome.kind === "conflict" && !hasAnother && (isHarmless || checksInQuestion(key)))
-      return send(key, { decision, isSumMeant });
+      return send(key, { decision, isSumMeant, checkCount: shift.check_count });
     drafts.settle(key, outcome.kind);
     const sum = money(Math.round(fields.revenue), currencyOf(city));
     return [outcome, withSum("Выход сохранён", fields.employee_name, sum)];

@@ -1,20 +1,16 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
-import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
+import type { WorkdayRow } from "../../../contracts/workday";
 import { nameKey } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
 import { employeesCalled, onlyOneCalled } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
-import { askWhoseChecks } from "../../../lib/screen/whose-checks";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
-import { contentOf, TEXT_FIELDS } from "../row-codec/read-row";
-import { formatMoney } from "../writes";
+import { contentOf } from "../row-codec/read-row";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
-import { takeBackName, takesChecks } from "./handover";
+import type { Handover } from "./handover";
 import { clearReferral, OWN_REFERRER } from "./referral";
 
 /** The sum that was typed with the name waits no longer than this to be sent. */
@@ -63,7 +59,7 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 }
 
 /** The photographer and the trainee: typed freely, then resolved against the city's roster. */
-export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
+export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { mayGoTo }: Handover) {
   const levelOf = (employee: EmployeeRosterEntry) => CODE_TO_LEVEL[levelOnShift(employee, context.state.date)];
 
   /** Left on the shift, it would decide the pay of whoever has it now. */
@@ -121,56 +117,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     await Promise.race([globals.ensureDirectory(true).catch(() => undefined), timeUp]);
   }
 
-  /** With what was typed for them on the card of somebody else. */
-  function addShiftOf(employee: EmployeeRosterEntry, typed: Partial<ShiftContent>): void {
-    const { state, owners } = context;
-    const row = Object.assign(owners.codec.newRow(), typed, typed.status !== undefined && { _levelTouched: true });
-    state.rows.push(row);
-    noteBeside(context, row);
-    autofillFromEmployee(null, row, employee);
-    state._betaOpen.add(row.id);
-    steps.commit(row);
-  }
-
-  /** The rows whose question is on its way or open: leaving the field commits the name a second time. */
-  const asked = new WeakSet<WorkdayRow>();
-
-  /**
-   * Answers whether the shift goes to that person with its checks. If not, it is again whose it was, and they may have got one of
-   * their own. Undefined when the name has changed meanwhile, or somebody asks already.
-   */
-  async function settleChecks(
-    card: HTMLElement | null,
-    row: WorkdayRow,
-    employee: EmployeeRosterEntry,
-    mayWrite: StillCurrent,
-  ): Promise<boolean | undefined> {
-    if (!takesChecks(row, employee)) return true;
-    if (asked.has(row)) return undefined;
-    const { host, state } = context;
-    const nameNow = () => row._identityEditPending ?? row.employee;
-    const name = nameNow();
-    const isCurrent = () => mayWrite() && state.rows.includes(row) && nameNow() === name;
-    asked.add(row);
-    try {
-      if (!areHandsFree()) await handsAreFree();
-      if (!isCurrent()) return undefined;
-      const from = row._personBefore?.employee || "Выход";
-      const sum = formatMoney(host, row._checkTotal);
-      const answer = await askWhoseChecks(host, { from, to: employee.full_name, sum });
-      if (!isCurrent()) return undefined;
-      if (answer === "over") return true;
-      const typedSince = takeBackName(row);
-      for (const field of [...TEXT_FIELDS, "status"] as const) showInCard(card, field, row[field]);
-      if (answer === "apart") addShiftOf(employee, typedSince);
-      else if (Object.keys(typedSince).length)
-        host.toast("Выход остался за прежним. Введённое после имени не сохранено", "warn");
-      return false;
-    } finally {
-      asked.delete(row);
-    }
-  }
-
   function typePhotographer({ card, row, control }: FieldEdit): void {
     if (control.value === row.employee && !row.employee_id && !row.phone && !row.telegram) return;
     // The suggestions may have been emptied, or never have arrived, since the day was opened.
@@ -201,13 +147,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
     const employee = photographerCalled(name, row);
-    const goesOver = !employee || (await settleChecks(card, row, employee, mayWrite));
-    if (goesOver === undefined) return;
-    if (!goesOver) {
-      steps.commit(row);
-      render(context);
-      return;
-    }
+    if (employee && !(await mayGoTo(employee, row, mayWrite))) return;
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);
@@ -261,7 +201,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     render(context);
   }
 
-  return { autofillFromEmployee, settleChecks, editPhotographer, editTrainee, dropUnknownName };
+  return { autofillFromEmployee, editPhotographer, editTrainee, dropUnknownName };
 }
 
 /**
