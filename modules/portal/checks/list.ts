@@ -16,8 +16,7 @@ type Changed = Pick<PortalCheckRow, "voided" | "deletionReason" | "deletedBy" | 
 
 /** What somebody else has made of the check, and why. */
 export function changeHtml({ voided, deletionReason, deletedBy, movedTo, correction }: Changed): Html | undefined {
-  if (movedTo)
-    return html`<span class="check-note"><span>Руководитель записал на другого:</span> ${typed(movedTo)}</span>`;
+  if (movedTo) return html`<span class="check-note"><span>Записан на другого:</span> ${typed(movedTo)}</span>`;
   if (voided) {
     const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
     return html`<span class="check-note"><span>Удалён:</span> ${reason}${deletedBy && typed(` · ${deletedBy}`)}</span>`;
