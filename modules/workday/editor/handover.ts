@@ -86,6 +86,7 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
       const isLevelChosen = row._levelTouched;
       const typed = takeBackName(row);
       if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
+      else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
       steps.commit(row);
       render(context);
       return false;
