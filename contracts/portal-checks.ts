@@ -30,6 +30,8 @@ export interface PortalCheckRow {
   voided: boolean;
   deletionReason: string;
   deletedBy: string;
+  /** To whom a manager has given the exit with this check, which counts as deleted then. Else empty. */
+  movedTo: string;
   /** The sum that the photographer knows, and who has changed it. */
   correction?: { before: number; reason: string; by: string };
   editSecLeft: number;
@@ -79,7 +81,7 @@ export interface PortalCheckReceipt {
 }
 
 export interface PortalHistoryItem
-  extends Pick<PortalCheckRow, "amount" | "voided" | "deletionReason" | "deletedBy" | "correction"> {
+  extends Pick<PortalCheckRow, "amount" | "voided" | "deletionReason" | "deletedBy" | "movedTo" | "correction"> {
   date: string;
   time: string;
 }

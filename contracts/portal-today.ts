@@ -132,6 +132,8 @@ export interface PortalHomeShift {
   /** The level's letter. */
   level: string;
   checksCount?: number;
+  /** What somebody has given to another photographer of today's checks. `to` is empty while there are none. */
+  givenAway: { amount: number; to: string };
   plan: number;
   revenue: number;
   gear: PortalGear;

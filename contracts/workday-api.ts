@@ -48,6 +48,8 @@ export interface WorkShift extends WorkShiftFields {
   checks_in_question?: ChecksInQuestion | null;
   /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
   first_shift_date?: string;
+  /** Of a shift that a check has opened: the fields that still are as it has filled them in. What somebody types counts more. */
+  filled_by_check?: (keyof WorkShiftFields)[];
 }
 
 /** What has happened to a shift's checks since somebody typed its takings, as long as nobody has said whether these held it already. */

@@ -57,8 +57,8 @@ export interface RowEditMarks {
   _identityEditPending?: string;
   /** The other shifts on screen when somebody began to type the name: the person may have one there and mean a second. */
   _beside?: string[];
-  /** Whose shift it was when somebody began to type another name. */
-  _personBefore?: ShiftPerson;
+  /** The card when somebody began to type another name: whose shift it was, and what had been typed for them. */
+  _personBefore?: ShiftContent & Pick<RowEditMarks, "_dirtyMoney" | "_levelTouched">;
   /** What stands in the name's field although it names nobody: the shift stays whose it was. */
   _unknownName?: string;
   /** A trainee's name is being typed; it is saved when the field is left. A merge keeps the row's trainee. */
@@ -116,6 +116,8 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkTotal: number;
   _lastCheckTime: string;
   _checksInQuestion?: ChecksInQuestion;
+  /** The fields in which the server holds what a first check has filled in by itself. */
+  _filledByCheck?: string[];
   /** Of a second first day, the date of the first. */
   _firstShiftDate?: string;
   duel_stake_amount?: number;

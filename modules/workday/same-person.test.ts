@@ -44,6 +44,21 @@ test("what was typed without takings joins the shift unasked, and keeps what the
   expect(await shiftsOf(DARYA)).toMatchObject([{ location_name: "Причал", start_time: expect.stringMatching(/\d/) }]);
 });
 
+test("what was typed for them wins over what a first check has filled in by itself, and a colleague's point comes along", async () => {
+  const { server, open, page, outcome, shiftsOf } = await openDay();
+  const colleague = await open({ login: "admin" });
+  server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
+  await colleague.merge();
+  await colleague.type(DARYA, "location", "Вокзальная");
+  await colleague.flush();
+  await page.addShift(DARYA);
+  await page.type(DARYA, "startedAt", "17:30");
+  await page.type(DARYA, "status", "СШ");
+  expect(await outcome()).toEqual({ takings: [3000], cards: 1, asked: false });
+  const typed = { start_time: "17:30", level_code: "SSH", location_name: "Вокзальная" };
+  expect(await shiftsOf(DARYA)).toMatchObject([typed]);
+});
+
 test.each([
   ["7000", { takings: [7000], cards: 1, asked: false }],
   ["5000", { takings: [7000], cards: 1, asked: true }],

@@ -134,6 +134,33 @@ test("the checks of an exit that was deleted are listed as deleted, with the rea
   });
 });
 
+test("the checks of an exit that a manager has given to somebody else name them, and count for nothing", async () => {
+  const { punch, own, day, api, world } = start();
+  const [shift] = day.shifts;
+  const { check } = (await punch()).body;
+  const heir = world.cities[0]?.employees.find(({ fullName }) => fullName === "Егор Лапин");
+  const giveTo = (employee_id = "", employee_name = "") =>
+    api("manager").post("/api/work-day/shift", {
+      city: "severogorsk",
+      date: TEST_DATE,
+      id: shift?.id,
+      employee_id,
+      employee_name,
+    });
+  const former = { ...shift?.fields };
+  await giveTo(heir?.id, heir?.fullName);
+  const list = async () => (await own.get<PortalChecksReply>("/api/my/checks")).body;
+  const given = await list();
+  expect(given).toMatchObject({ shiftTotal: 0, count: 0 });
+  expect(given.checks.find(({ id }) => id === check.id)).toMatchObject({
+    voided: true,
+    movedTo: "Егор Лапин",
+    editSecLeft: 0,
+  });
+  await giveTo(former.employee_id, former.employee_name);
+  expect((await list()).checks.find(({ id }) => id === check.id)).toMatchObject({ voided: false, movedTo: "" });
+});
+
 test.each([
   [{ expected_actor: "emp:other" }, 409],
   [{ expected_employee_id: "other" }, 409],

@@ -21,6 +21,7 @@ import { editCheck } from "../workday/check-corrections";
 import { readCheckAmount, recordCheck } from "../workday/checks";
 import { businessDate, dayById, demandOpen, peekDay } from "../workday/days";
 import type { Check, Day } from "../workday/records";
+import { checksGivenAway } from "../workday/shifts-of";
 import { demandOwner, keyReused, readClientKey, whenMade } from "./envelope";
 import { asPhotographer, momentOfCheck, ownChecks, receiptAudio, shiftGame, shiftTotal } from "./own-day";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet } from "./photographer";
@@ -53,6 +54,7 @@ function checkRow(day: Day, check: Check): PortalCheckRow {
     voided: Boolean(voided),
     deletionReason: voided?.reason ?? "",
     deletedBy: voided?.by ?? "",
+    movedTo: "",
     ...(correction && correction.before !== amount && { correction }),
     editSecLeft: editSecLeft(day, check),
     _offlineCurrent: checkBaseline(check),
@@ -61,11 +63,17 @@ function checkRow(day: Day, check: Check): PortalCheckRow {
 
 /** Latest first by the time of the sale: a check that waited on the device arrives out of turn. */
 function checkRows(day: Day, employee: Employee): PortalCheckRow[] {
-  return ownChecks(day, employee)
-    .map((check) => ({ check, moment: momentOfCheck(day, check) }))
+  const own = ownChecks(day, employee).map((check) => ({ check, row: checkRow(day, check) }));
+  // Whoever finds theirs gone without a word enters them anew.
+  const givenAway = checksGivenAway(day, asPhotographer(employee)).map(({ check, to }) => ({
+    check,
+    row: { ...checkRow(day, check), voided: true, movedTo: to, editSecLeft: 0 },
+  }));
+  return [...own, ...givenAway]
+    .map(({ check, row }) => ({ row, moment: momentOfCheck(day, check) }))
     .reverse()
     .sort((one, other) => other.moment - one.moment)
-    .map(({ check }) => checkRow(day, check));
+    .map(({ row }) => row);
 }
 
 function takeCheck(call: Call, cabinet: Cabinet): PortalCheckReceipt {
@@ -143,13 +151,14 @@ export const checkRoutes = [
       const cities = [city, ...otherCitiesOf(city, employee.id)];
       const days = dates.flatMap((date) => cities.map((each) => peekDay(each, date)));
       const items = days.flatMap((day) =>
-        checkRows(day, employee).map(({ at, amount, voided, deletionReason, deletedBy, correction }) => ({
+        checkRows(day, employee).map(({ at, amount, voided, deletionReason, deletedBy, movedTo, correction }) => ({
           date: day.date,
           time: at,
           amount,
           voided,
           deletionReason,
           deletedBy,
+          movedTo,
           correction,
         })),
       );

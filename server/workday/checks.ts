@@ -57,6 +57,9 @@ function recordOnShift(
   return check;
 }
 
+/** Its client has paid, and somebody has typed the sum: what is sold from then on, is sold in the street. */
+const isPaidSession = ({ fields, typedTakings }: Shift) => fields.level_code === "IF" && typedTakings !== undefined;
+
 /**
  * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
  * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
@@ -71,7 +74,8 @@ export function shiftAt(
   const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
   const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
   const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
-  return unfinished.findLast(({ fields }) => hasCome(fields.start_time)) ?? unfinished[0] ?? inOrder.at(-1);
+  const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));
+  return running.findLast((shift) => !isPaidSession(shift)) ?? running.at(-1) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
@@ -97,6 +101,7 @@ export function recordCheck(
         }
       : { ...withoutCard, level_code: startingLevel(day, withoutCard) };
     shift = createShift(author, day, { ...fields, ...plannedShiftFields(day, fields), start_time: time });
+    shift.openedWith = shift.fields;
   }
   return recordOnShift(author, day, shift, amount, source, madeAt);
 }

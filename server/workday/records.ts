@@ -48,6 +48,8 @@ export interface Shift {
   id: string;
   clientKey: string;
   fields: WorkShiftFields;
+  /** What a photographer's first check has filled in, where it has opened the shift. */
+  openedWith?: WorkShiftFields;
   /** The day's revision at the last change of the takings, and of any other field. */
   revisions: { takings: number; typed: number };
   /** Absent while the takings are what the checks have made them. */

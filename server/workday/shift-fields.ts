@@ -135,6 +135,12 @@ export function withTakings<Result>(day: Day, shift: Shift, change: () => Result
   return result;
 }
 
+/** The takings follow the checks by rules of their own. */
+function filledByCheck({ fields, openedWith }: Shift): (keyof WorkShiftFields)[] {
+  const names = Object.keys(FIELD_LABELS) as (keyof WorkShiftFields)[];
+  return names.filter((name) => name !== "revenue" && openedWith?.[name] && openedWith[name] === fields[name]);
+}
+
 export function revisionOf({ revisions }: Shift): number {
   return Math.max(revisions.takings, revisions.typed);
 }
@@ -154,5 +160,6 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
     checks_in_question: checksInQuestion(day, shift),
     first_shift_date: first < day.date ? first : "",
+    ...(shift.openedWith && { filled_by_check: filledByCheck(shift) }),
   };
 }

@@ -40,15 +40,24 @@ interface Circumstances {
   typedAt: number;
 }
 
-/** An arriving check moves only the takings, so it stops nobody who changes something else. */
-function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
+function givesChecksAway(day: Day, shift: Shift, body: Body): boolean {
+  const { employee_id: employeeId, employee_name: fullName } = readShiftFields(day.city, body, shift.fields);
+  return activeChecks(day, shift).length > 0 && !shiftsOf(day, { employeeId, fullName }, [shift]).length;
+}
+
+/**
+ * An arriving check moves only the takings, so it stops nobody who changes something else. But whoever puts another name on the
+ * shift has to have seen it: it would be theirs.
+ */
+function demandUnchanged(day: Day, shift: Shift, body: Body, chain: Chain): void {
   // Created and then edited without a network: the device has heard of no revision yet, so any colleague's change is news to it.
   const isChainsOwn = chain.without(markOf(shift, "id"), shift.id) === undefined;
   const expected = readRevision(body.expected_revision) ?? (isChainsOwn ? 0 : undefined);
   if (expected === undefined) return;
   const typed = asNumber(chain.without(markOf(shift, "typed revision"), shift.revisions.typed));
   const takings = asNumber(chain.without(markOf(shift, "takings revision"), shift.revisions.takings));
-  if (typed <= expected && (takings <= expected || body.revenue === undefined)) return;
+  const needsNoChecks = body.revenue === undefined && !givesChecksAway(day, shift, body);
+  if (typed <= expected && (takings <= expected || needsNoChecks)) return;
   throw conflict("Выход изменён другим пользователем. Сверь данные перед сохранением.", {
     code: "WORK_SHIFT_REVISION_CONFLICT",
     revision: revisionOf(shift),
@@ -271,7 +280,7 @@ export const shiftRoutes = [
     offline: { ...dayEntity, name: "workday.shift" },
     guard({ input, chain }, day) {
       const shift = savedRow(day, input);
-      if (shift) demandUnchanged(shift, input, chain);
+      if (shift) demandUnchanged(day, shift, input, chain);
       demandNoUnseenShift(day, input, shift);
     },
     apply(call, day): WorkShiftSaveReply {

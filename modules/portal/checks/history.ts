@@ -25,13 +25,14 @@ function parseHistory({ items }: Reply): Items {
     voided: Boolean(item.voided),
     deletionReason: asText(item.deletionReason),
     deletedBy: asText(item.deletedBy),
+    movedTo: asText(item.movedTo),
     correction: parseCorrection(item.correction),
   }));
 }
 
 function figuresHtml(title: string, items: Items, days = ""): Html {
   const live = items.filter(({ voided }) => !voided);
-  const voidedCount = items.length - live.length;
+  const voidedCount = items.filter(({ voided, movedTo }) => voided && !movedTo).length;
   const counts = [checksText(live.length), days, voidedCount > 0 && `удалено ${voidedCount}`];
   return html`<p><b>${title}</b><span class="note">${counts.filter(Boolean).join(" · ")}</span></p>
     <b class="amount">${fmtRub(sumOf(live, ({ amount }) => amount))}</b>`;

@@ -12,10 +12,11 @@ export function checksText(count: number): string {
   return `${count}\u00a0${pluralize(count, "чек", "чека", "чеков")}`;
 }
 
-type Changed = Pick<PortalCheckRow, "voided" | "deletionReason" | "deletedBy" | "correction">;
+type Changed = Pick<PortalCheckRow, "voided" | "deletionReason" | "deletedBy" | "movedTo" | "correction">;
 
 /** What somebody else has made of the check, and why. */
-export function changeHtml({ voided, deletionReason, deletedBy, correction }: Changed): Html | undefined {
+export function changeHtml({ voided, deletionReason, deletedBy, movedTo, correction }: Changed): Html | undefined {
+  if (movedTo) return html`<span class="check-note"><span>Записан на другого:</span> ${typed(movedTo)}</span>`;
   if (voided) {
     const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
     return html`<span class="check-note"><span>Удалён:</span> ${reason}${deletedBy && typed(` · ${deletedBy}`)}</span>`;

@@ -49,6 +49,7 @@ function parseRow(check: Record<string, unknown>, readAt: number): CheckRow {
     voided: Boolean(check.voided),
     deletionReason: asText(check.deletionReason),
     deletedBy: asText(check.deletedBy),
+    movedTo: asText(check.movedTo),
     correction: parseCorrection(check.correction),
     editableUntil: secondsLeft > 0 ? readAt + secondsLeft * 1000 : 0,
     _offlineCurrent: check._offlineCurrent,

@@ -9,6 +9,7 @@ import type {
 import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
+import { fmtRub } from "../cabinet";
 import { figureOf, parseDayDuel, parseMentees, parsePay, parsePersonalPlan, parseWeek } from "../figures";
 
 export interface Home {
@@ -60,7 +61,7 @@ export function parseHome(reply: Record<string, unknown>): Home {
     figureOf(earnings.earnedToday),
     figureOf(asRecord(earnings.rate).trainee),
   ];
-  const gear = asRecord(shift.gear);
+  const [gear, givenAway] = [asRecord(shift.gear), asRecord(shift.givenAway)];
   return {
     shift: {
       exists: shift.exists === true,
@@ -71,6 +72,7 @@ export function parseHome(reply: Record<string, unknown>): Home {
       endTime: asText(shift.endTime),
       level: asText(shift.level),
       checksCount: figureOf(shift.checksCount),
+      givenAway: { amount: asNumber(givenAway.amount), to: asText(givenAway.to) },
       plan: asNumber(asRecord(earnings.progress).planTarget ?? shift.plan),
       revenue: asNumber(earnings.shiftRevenue ?? shift.revenue),
       gear: { camera: asText(gear.camera), powerbank: gear.powerbank === true },
@@ -213,6 +215,13 @@ export function buildAttention(home: Home, { isOnline, now }: { isOnline: boolea
       icon: "cloud-alert",
       title: "Часть данных не обновилась",
       text: "Деньги не подменены нулями — попробуем ещё раз автоматически",
+    },
+    shift.givenAway.to !== "" && {
+      tone: "warn",
+      icon: "receipt",
+      title: `Чеки на ${fmtRub(shift.givenAway.amount)} записаны на другого`,
+      text: `${shift.givenAway.to}. Если это ошибка, скажи руководителю`,
+      action: "checks",
     },
     shift.exists &&
       !shift.gear.camera && {

@@ -13,12 +13,22 @@ import type { ListedShift } from "../workday/shift-list";
 import { readAmount } from "./amount";
 import { openedDay } from "./day";
 import { onSubmit } from "./form";
+import { createOwnerQuestions } from "./shift-owner";
 import { type RegionWrite, UNCONFIRMED } from "./write";
 
 const PATH = "/api/work-day/shift";
 
+/** What the person has said before a save that goes out anew. */
+interface Answers {
+  decision?: DangerDecision;
+  isSumMeant: boolean;
+  /** How many checks it was about, if they go to somebody else. */
+  checkCount: number;
+}
+
 export function bindShiftSaves(region: Region, write: RegionWrite): void {
   const { host, drafts, shifts, staff, people } = region;
+  const { settlePerson, settleOwner } = createOwnerQuestions(region);
 
   function currencyOf(code: string): string | undefined {
     return region.month()?.regional.workdays?.find(({ city }) => city === code)?.currencyCode;
@@ -49,10 +59,10 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (field) showDrawnValue(field);
   }
 
-  /** Whether the typed takings hold the checks that have come meanwhile. False when the person does not say. */
-  async function settleChecks(key: string): Promise<boolean> {
+  /** Whether the typed takings hold the checks that have come meanwhile. */
+  async function settleChecks(key: string): Promise<"unasked" | "said" | "unsaid"> {
     const [listed, checks] = [shifts.find(key), checksInQuestion(key)];
-    if (!listed || !checks) return true;
+    if (!listed || !checks) return "unasked";
     const { city, shift } = listed;
     const typed = readAmount(drafts.read(key)?.values.revenue ?? "", "Сбор", { isOptional: true });
     const amount = (value: number) => money(value, currencyOf(city));
@@ -70,16 +80,16 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
         isApart = true;
       },
     });
-    if (!isHeld && !isApart) return false;
+    if (!isHeld && !isApart) return "unsaid";
     // With one more check it is another question.
     if (shifts.find(key)?.shift.revision !== shift.revision) return settleChecks(key);
     if (isApart) showTakings(key, String(together));
     drafts.noteShown(key);
-    return true;
+    return "said";
   }
 
   /** With what a success is told by. */
-  async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<[Outcome, string] | undefined> {
+  async function send(key: string, repeated?: Answers): Promise<[Outcome, string] | undefined> {
     const listed = shifts.find(key);
     if (!listed) return;
     const { city, date, shift } = listed;
@@ -87,16 +97,23 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (staff.isMissing(city)) await staff.load(city);
     // The list may have come after the name was typed.
     people.follow(key);
-    if (!(await settleChecks(key))) return;
+    if (!(await settlePerson(key))) return;
+    const checks = await settleChecks(key);
     const form = drafts.read(key);
-    if (!form) return;
+    if (!form || checks === "unsaid") return;
     const fields = readShift(form.values, shift, staff.of(city));
+    const isSettled = repeated?.checkCount === shift.check_count;
+    const owner = isSettled ? key : await settleOwner(listed, form, fields);
+    if (owner !== key) return owner ? send(owner) : undefined;
     const day = await openedDay(region, city, date);
     // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
     const isLowered = shift.id !== "" && !form.isOvertaken && fields.revenue < shift.revenue;
     const decision = repeated?.decision ?? (isLowered ? await askForReason(listed, fields.revenue) : undefined);
     if (decision === null) return;
 
+    // Sent unchanged, it would say that the checks which were added to a typed sum are not in it.
+    const isSumMeant =
+      !shift.id || form.typed.includes("revenue") || checks === "said" || repeated?.isSumMeant === true;
     const body = {
       business_day_id: day.id,
       city,
@@ -106,6 +123,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
       beside: listed.beside,
       ...(form.revision !== "" && { expected_revision: form.revision }),
       ...fields,
+      revenue: isSumMeant ? fields.revenue : undefined,
       ...decision,
     };
     drafts.sending(key, form, shiftTexts({ ...shift, ...fields }));
@@ -116,7 +134,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
     const isHarmless = now && now.revision !== form.revision && !now.isOvertaken && !repeated;
     if (outcome.kind === "conflict" && !hasAnother && (isHarmless || checksInQuestion(key)))
-      return send(key, { decision });
+      return send(key, { decision, isSumMeant, checkCount: shift.check_count });
     drafts.settle(key, outcome.kind);
     const sum = money(Math.round(fields.revenue), currencyOf(city));
     return [outcome, withSum("Выход сохранён", fields.employee_name, sum)];

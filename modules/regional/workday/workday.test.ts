@@ -51,6 +51,12 @@ async function giveReason(title: string): Promise<void> {
   dialog()?.querySelector<HTMLElement>("[type=submit]")?.click();
 }
 
+async function answer(question: RegExp, choice: "Ok" | "Cancel"): Promise<void> {
+  const asked = () => document.querySelector("#confirmDialog[open] #confirmTitle")?.textContent;
+  await expect.poll(asked).toMatch(question);
+  document.querySelector<HTMLElement>(`#confirm${choice}Btn`)?.click();
+}
+
 test("saving one field leaves the pay, the level and everything else as it was", async () => {
   const { server, toasts } = await openDay();
   const before = await dayOf(server);
@@ -127,7 +133,9 @@ test("a shift that goes to somebody else takes their card, level and contacts; a
   ]);
 
   await leaveName("кирилл беляев");
-  await shift.save();
+  const saving = shift.save();
+  await answer(/^Чеки на .+ перейдут другому фотографу\?/, "Ok");
+  await saving;
   expect(toasts.at(-1)).toContain("Выход сохранён · ");
   const kirill = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === KIRILL);
   expect(await shiftOf(server, KIRILL)).toMatchObject({
@@ -138,6 +146,59 @@ test("a shift that goes to somebody else takes their card, level and contacts; a
     phone: kirill?.phone,
     telegram: kirill?.telegram,
   });
+});
+
+test("who takes over somebody's card with their checks may get a shift of their own, with all that was typed", async () => {
+  const { server } = await openDay();
+  const before = await shiftOf(server, "Тимур Садыков");
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "81000");
+  await userEvent.fill(shift.field("employee_name"), KIRILL);
+  const saving = shift.save();
+  await answer(/^Чеки на .+ перейдут другому фотографу\?/, "Cancel");
+  await saving;
+  expect(await shiftOf(server, KIRILL)).toMatchObject({ revenue: 81_000, check_count: 0, level_code: "SH" });
+  expect(await shiftOf(server, "Тимур Садыков")).toEqual(before);
+  expect(shift.field("revenue").value).toBe(String(before.revenue));
+});
+
+test.each([
+  ["Ok", "once the page shows it", 41_000],
+  ["Cancel", "before the page has heard of it", 0],
+] as const)("takings typed for whom the city's manager exchanges meanwhile: %s, %s", async (choice, heard, revenue) => {
+  const { server, reload } = await openDay();
+  const { id } = await shiftOf(server, "Вера Зимина");
+  const shift = openShift("Вера Зимина");
+  await userEvent.fill(shift.field("revenue"), "41000");
+  const employee_id = server.world.cities[0]?.employees.find(({ fullName }) => fullName === YEGOR)?.id;
+  const exchange = { city: "severogorsk", date: TODAY, id, employee_id, employee_name: YEGOR };
+  await server.api("manager").post("/api/work-day/shift", exchange);
+  if (heard.startsWith("once")) await reload();
+  const saving = shift.save();
+  await answer(/^На этом выходе теперь другой сотрудник/, choice);
+  await saving;
+  expect(await shiftOf(server, YEGOR)).toMatchObject({ id, revenue });
+  expect(shift.field("revenue").value).toBe(revenue ? "41000" : "");
+});
+
+test("saving a shift as it stands says nothing of a check that came on top of its typed takings", async () => {
+  const { server, reload } = await openDay();
+  const { id } = await shiftOf(server, "Вера Зимина");
+  const save = (fields: object) =>
+    server.api("manager").post("/api/work-day/shift", { city: "severogorsk", date: TODAY, id, ...fields });
+  await save({ revenue: 5000 });
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 600 });
+  await reload();
+  const shift = openShift("Вера Зимина");
+  await shift.save();
+  await userEvent.fill(shift.field("camera"), "Canon R9");
+  await shift.save();
+  const question = async () => (await shiftOf(server, "Вера Зимина")).checks_in_question;
+  expect(await question()).toMatchObject({ typed: 5000, added: { count: 1, amount: 600 } });
+  // Another sum is an answer.
+  await userEvent.fill(shift.field("revenue"), "6000");
+  await shift.save();
+  expect(await question()).toBeNull();
 });
 
 test("a new shift is paid by the level of whoever is named, unless another one was chosen", async () => {

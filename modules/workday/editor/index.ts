@@ -5,6 +5,7 @@ import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
 import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
+import { createHandover } from "./handover";
 import { awaitsCommit, createPeopleEdits } from "./people";
 import { editPlainField } from "./plain-fields";
 import { createReferralEdits } from "./referral";
@@ -12,7 +13,8 @@ import { createRouteEdits } from "./route";
 
 export function createEditor(context: WorkdayContext) {
   const steps = createEditSteps(context);
-  const people = createPeopleEdits(context, steps);
+  const handover = createHandover(context, steps);
+  const people = createPeopleEdits(context, steps, handover);
   const referral = createReferralEdits(context, steps);
   const route = createRouteEdits(context, steps);
 
@@ -76,6 +78,7 @@ export function createEditor(context: WorkdayContext) {
     markDirty: steps.markDirty,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
+    mayGoTo: handover.mayGoTo,
     dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,
     handleTableInput,

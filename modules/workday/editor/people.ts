@@ -7,8 +7,10 @@ import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
+import { contentOf } from "../row-codec/read-row";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
+import type { Handover } from "./handover";
 import { clearReferral, OWN_REFERRER } from "./referral";
 
 /** The sum that was typed with the name waits no longer than this to be sent. */
@@ -19,8 +21,8 @@ type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status
 function rememberPerson(row: WorkdayRow): void {
   delete row._unknownName;
   if (!row.employee_id && row._checkCount === 0) return;
-  const { employee, employee_id, phone, telegram } = row;
-  row._personBefore ??= { employee, employee_id, phone, telegram };
+  const { _dirtyMoney, _levelTouched } = row;
+  row._personBefore ??= { ...contentOf(row), _dirtyMoney: { ..._dirtyMoney }, _levelTouched };
 }
 
 function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, value: string): void {
@@ -57,7 +59,7 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 }
 
 /** The photographer and the trainee: typed freely, then resolved against the city's roster. */
-export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
+export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { mayGoTo }: Handover) {
   const levelOf = (employee: EmployeeRosterEntry) => CODE_TO_LEVEL[levelOnShift(employee, context.state.date)];
 
   /** Left on the shift, it would decide the pay of whoever has it now. */
@@ -145,6 +147,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
     if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
 
     const employee = photographerCalled(name, row);
+    if (employee && !(await mayGoTo(employee, row, mayWrite))) return;
     delete row._identityEditPending;
     if (employee || !keepPerson(card, row, name)) {
       write(card, row, "employee", name);

@@ -107,7 +107,9 @@ export function compareChanges(row: WorkdayRow, server: WorkdayRow) {
   // An own save whose answer was lost is nobody else's change, and what was typed after it stands.
   const known = [shown, ...(row._unansweredSaves ?? []).map(({ content }) => content)];
   const isKnown = (part: Part) => known.some((one) => storedForm(one, part) === storedForm(server, part));
-  const moved = PARTS.filter((part) => isAsked(part) || !isKnown(part));
+  // Of a start, a point or a level that a first check has filled in, nobody has decided anything yet.
+  const isOnlyFilledIn = (part: Part) => server._filledByCheck?.includes(part[0]) && isTyped(row, shown, part);
+  const moved = PARTS.filter((part) => isAsked(part) || !(isKnown(part) || isOnlyFilledIn(part)));
   // What was typed for one person must not go to another unasked.
   const isOthersNow = moved.some((part) => part[0] === "employee_id" && differs(part));
   const collisions = moved.filter((part) => isOthersNow || (isTyped(row, shown, part) && differs(part)));

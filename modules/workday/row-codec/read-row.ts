@@ -46,6 +46,11 @@ function readTexts(textOf: (field: TextField) => unknown): Record<TextField, str
   return Object.fromEntries(TEXT_FIELDS.map((field) => [field, asText(textOf(field))])) as Record<TextField, string>;
 }
 
+function fieldsOf(columns: readonly string[]): string[] {
+  const fields = Object.entries({ ...COLUMNS, status: "level_code" });
+  return fields.flatMap(([field, column]) => (columns.includes(column) ? field : []));
+}
+
 const STORED_FLAGS = [
   "_unsynced",
   "_pendingSave",
@@ -131,6 +136,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _lastCheckTime: asText(shift.last_check_time),
     _checksInQuestion: readChecksInQuestion(shift.checks_in_question),
     ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
+    ...(shift.filled_by_check !== undefined && { _filledByCheck: fieldsOf(asTexts(shift.filled_by_check)) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
     duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
     duel_stake_percent: asServerId(shift.duel_stake_percent) ?? 10,
@@ -161,8 +167,8 @@ function readMarks(stored: Fields, blank: ShiftContent): RowEditMarks & RowSaveM
   for (const name of STORED_TEXTS) if (stored[name]) marks[name] = asText(stored[name]);
   const { _dirtyMoney: dirty, _unansweredSaves: unanswered, _personBefore: person } = stored;
   if (isRecord(person)) {
-    const { employee, employee_id, phone, telegram } = readContent(person, blank);
-    marks._personBefore = { employee, employee_id, phone, telegram };
+    const { _dirtyMoney, _levelTouched } = readMarks(person, blank);
+    marks._personBefore = { ...contentOf(readContent(person, blank)), _dirtyMoney, _levelTouched };
   }
   if (isRecord(dirty)) marks._dirtyMoney = { revenue: dirty.revenue === true, bonus: dirty.bonus === true };
   if (stored._beside) marks._beside = asTexts(stored._beside);

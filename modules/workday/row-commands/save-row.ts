@@ -164,7 +164,6 @@ export function createRowSaver(context: WorkdayContext) {
     const employee = globals.findEmployeeByIdentity(row.employee);
     if (employee) owners.editor.autofillFromEmployee(null, row, employee);
     else keepPerson(null, row, row.employee);
-    delete row._personBefore;
   }
 
   /** Answers with the reason to send, or with nothing when the row has to be looked at again. */
@@ -214,6 +213,11 @@ export function createRowSaver(context: WorkdayContext) {
     owners.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
+  }
+
+  function mayGoTo(...about: Parameters<typeof owners.editor.mayGoTo>): Promise<boolean> {
+    questions.begin();
+    return owners.editor.mayGoTo(...about).finally(questions.end);
   }
 
   function send(row: WorkdayRow, payload: WorkShiftPayload, hasQueue: boolean): Promise<JsonAnswer> {
@@ -416,6 +420,10 @@ export function createRowSaver(context: WorkdayContext) {
       if (!isCompared) return row._saveError ? "retry" : park(row);
       const isNameRestored = row._personBefore !== undefined || (attempt.isRestored && row.employee.trim() !== "");
       if (isNameRestored && !row.employee_id) await bindRestoredName(row, isCurrent);
+      // Also after the name was typed a check may have come.
+      const employee = row._checkCount > 0 && globals.findEmployeeById(row.employee_id);
+      if (employee && !(await mayGoTo(employee, row, isCurrent))) return "stopped";
+      if (row._identityEditPending === undefined) delete row._personBefore;
       return await transmit(attempt, isCurrent);
     } catch (error) {
       return isCurrent() ? fail(row, error) : "stopped";

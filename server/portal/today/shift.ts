@@ -9,7 +9,8 @@ import { personNamed } from "../../pay/day-people";
 import { shiftAt } from "../../workday/checks";
 import { businessDate, hasEnded, momentOn, peekDay } from "../../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
-import { momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
+import { checksGivenAway } from "../../workday/shifts-of";
+import { asPhotographer, momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
 import { powerbanksOf } from "./records";
 
 const MINUTE_MS = 60_000;
@@ -51,6 +52,7 @@ export function gearOf(day: Day, employee: Employee) {
 export function homeShift(day: Day, employee: Employee): PortalHomeShift {
   const shifts = ownShifts(day, employee);
   const shift = shiftAt(day, shifts);
+  const givenAway = checksGivenAway(day, asPhotographer(employee));
   return {
     exists: Boolean(shift),
     state: stateOf(day, shift),
@@ -60,6 +62,10 @@ export function homeShift(day: Day, employee: Employee): PortalHomeShift {
     endTime: shift?.fields.end_time ?? "",
     level: shift ? levelOfCode(shift.fields.level_code) : "",
     checksCount: shift && ownLiveChecks(day, employee).length,
+    givenAway: {
+      amount: sumOf(givenAway, ({ check }) => check.amount),
+      to: [...new Set(givenAway.map(({ to }) => to))].join(", "),
+    },
     plan: sumOf(shifts, ({ fields }) => fields.plan),
     revenue: sumOf(shifts, ({ fields }) => fields.revenue),
     gear: gearOf(day, employee),

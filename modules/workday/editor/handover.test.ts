@@ -1,0 +1,47 @@
+// Another name over a shift with checks: they are handed on only by a person's word.
+import { expect, test } from "vitest";
+import type { Host } from "../../../contracts/host";
+import { DARYA, KIRILL, startEvening } from "../workday.fixture";
+
+const ANSWERS: Record<string, Host["confirm"]> = {
+  over: async () => true,
+  async apart(_question, options) {
+    options?.declined?.();
+    return false;
+  },
+  none: async () => false,
+};
+
+test.each([
+  // 1 000 ₽ are hers; 5 000 ₽ are typed once his name stands on the card.
+  ["over", "before the name", { hers: [], his: [5000] }],
+  ["apart", "before the name", { hers: [1000], his: [5000] }],
+  ["none", "before the name", { hers: [1000], his: [] }],
+  ["over", "before the save", { hers: [], his: [1000] }],
+  ["apart", "before the save", { hers: [1000], his: [0] }],
+  ["none", "before the save", { hers: [1000], his: [] }],
+])("answered «%s», with her check %s", async (answer, comes, expected) => {
+  const { server, clock, open, shiftsOf } = startEvening();
+  const sell = () => server.switches.deliverCheck({ employee: DARYA, amount: 1000 });
+  const page = await open();
+  await page.addShift(DARYA);
+  await clock.pass(3000);
+  const { id } = page.row(DARYA);
+  page.askConfirm.mockImplementation(ANSWERS[answer] ?? expect.unreachable);
+  if (comes === "before the name") {
+    sell();
+    await page.merge();
+    await page.type(id, "employee", KIRILL, ["input"]);
+    await page.type(id, "revenue", "5000");
+  }
+  await page.type(id, "employee", KIRILL);
+  if (comes === "before the save") sell();
+  await clock.pass(5000);
+
+  const takingsOf = async (name: string) => (await shiftsOf(name)).map(({ revenue }) => revenue);
+  expect({ hers: await takingsOf(DARYA), his: await takingsOf(KIRILL) }).toEqual(expected);
+  expect(page.askConfirm.mock.calls.map(([question]) => question)).toEqual([
+    expect.stringMatching(/^Чеки на 1.000.₽ перейдут другому фотографу\?\nДарья Соколова → Кирилл Беляев$/),
+  ]);
+  expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
+});

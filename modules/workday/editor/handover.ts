@@ -1,0 +1,99 @@
+// Another name on a card hands the shift to somebody else, and with it the checks that its photographer has taken.
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
+import { askWhoseChecks, isSomebodyElse } from "../../../lib/screen/whose-checks";
+import type { WorkdayContext } from "../context";
+import { render } from "../controller/painting";
+import { shownVersion } from "../merge/shown-version";
+import { contentOf } from "../row-codec/read-row";
+import { formatMoney } from "../writes";
+import type { EditSteps } from "./edit-steps";
+import { noteBeside } from "./people";
+
+/** As the card was for them. */
+const cardOfFormer = (row: WorkdayRow) => row._personBefore ?? shownVersion(row);
+
+function pick(content: ShiftContent, names: readonly string[]): Partial<ShiftContent> {
+  return Object.fromEntries(Object.entries(content).filter(([name]) => names.includes(name)));
+}
+
+/**
+ * Makes the card again what it was before the other name. Answers what has been typed since: it was meant for that person. What
+ * colleagues and checks have changed meanwhile stays.
+ */
+function takeBackName(row: WorkdayRow): Partial<ShiftContent> {
+  const now = contentOf(row);
+  const before = contentOf(cardOfFormer(row) ?? row);
+  const known = [before, contentOf(shownVersion(row) ?? before)].map((version) => new Map(Object.entries(version)));
+  const isHeld = ([name, value]: [string, unknown]) =>
+    known.some((version) => JSON.stringify(version.get(name)) === JSON.stringify(value));
+  const typed = Object.entries(now).flatMap((field) => (isHeld(field) ? [] : field[0]));
+  Object.assign(row, pick(before, ["employee", "employee_id", "phone", "telegram", ...typed]));
+  row._dirtyMoney = { ...row._personBefore?._dirtyMoney };
+  row._levelTouched = row._personBefore?._levelTouched;
+  delete row._personBefore;
+  delete row._identityEditPending;
+  return pick(now, typed);
+}
+
+export type Handover = ReturnType<typeof createHandover>;
+
+export function createHandover(context: WorkdayContext, steps: EditSteps) {
+  const { host, state, owners } = context;
+  /** Leaving the field commits the name a second time, while its question waits or stands. */
+  const asking = new WeakSet<WorkdayRow>();
+  /** To whom how many checks may go. One more is another question. */
+  const agreed = new WeakMap<WorkdayRow, string>();
+
+  function addShiftOf(employee: EmployeeRosterEntry, typed: Partial<ShiftContent>, isLevelChosen = false): void {
+    const row = Object.assign(owners.codec.newRow(), typed);
+    if (isLevelChosen) row._levelTouched = true;
+    else row.status = FIRST_DAY_LEVEL;
+    state.rows.push(row);
+    noteBeside(context, row);
+    owners.editor.autofillFromEmployee(null, row, employee);
+    state._betaOpen.add(row.id);
+    steps.commit(row);
+  }
+
+  /** Answers whether the row may go on to that person. If not, the shift is again whose it was, or the name has changed meanwhile. */
+  async function mayGoTo(employee: EmployeeRosterEntry, row: WorkdayRow, mayWrite: StillCurrent): Promise<boolean> {
+    const { id, full_name: to } = employee;
+    const former = cardOfFormer(row);
+    const question = () => `${id} ${row._checkCount}`;
+    if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question()) return true;
+    if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return true;
+    if (asking.has(row)) return false;
+
+    const nameNow = () => row._identityEditPending ?? row.employee;
+    const name = nameNow();
+    const isCurrent = () => mayWrite() && state.rows.includes(row) && nameNow() === name;
+    asking.add(row);
+    try {
+      if (!areHandsFree()) await handsAreFree();
+      if (!isCurrent()) return false;
+      const asked = question();
+      const sum = formatMoney(host, row._checkTotal);
+      const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
+      if (!isCurrent()) return false;
+      if (answer === "over") {
+        agreed.set(row, asked);
+        return true;
+      }
+      const isLevelChosen = row._levelTouched;
+      const typed = takeBackName(row);
+      if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
+      else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
+      steps.commit(row);
+      render(context);
+      return false;
+    } finally {
+      asking.delete(row);
+    }
+  }
+
+  return { mayGoTo };
+}
