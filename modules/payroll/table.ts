@@ -131,7 +131,8 @@ export function payrollTableHtml({ rows, totals, openDates }: PayrollReport, sho
       },
       { key: "pay-actions", label: "Действия", isText: true, stays: hasStep, cell: (row) => actionsHtml(row, shown) },
     ],
-    rows,
+    // What the row without a person lacks is read later, and its lines would push away the buttons of those beneath it.
+    rows: [...rows.filter(({ employee }) => employee), ...rows.filter(({ employee }) => !employee)],
     row: ({ employee }) => ({ key: `name ${employee}` }),
     totals: [{ emp: "ИТОГО", ...sums, left, status }],
     editedAs: "payroll",

@@ -43,6 +43,7 @@ export default defineEntry({
       systemStatusChecks: "element",
       systemStatusCities: "element",
       systemStatusRestoreNote: "element",
+      systemStatusRest: "element",
     });
     const isAllowed = () => host.state.profile?.can_manage_users === true;
 
@@ -70,7 +71,11 @@ export default defineEntry({
         patch(elements.systemStatusSummary, summaryHtml(data, status));
         const rows = data ? componentsHtml(data.components) : html`${isAsked && skeletonHtml(PLACEHOLDER_ROWS)}`;
         const told = failure && errorStateHtml("Статус не загрузился", { detail: failure.message });
-        patch(elements.systemStatusComponents, told ?? rows);
+        const { systemStatusComponents } = elements;
+        // The place of the rows stays, and so does the form beneath them.
+        const kept = told && `${systemStatusComponents.offsetHeight}px`;
+        patch(systemStatusComponents, told ?? rows);
+        systemStatusComponents.style.minHeight = kept ?? "";
       },
     });
     const penalties = createPenaltyRule(host, isAllowed);
@@ -88,7 +93,11 @@ export default defineEntry({
       revealRow(document.querySelector(`#cityList .city-row[data-id="${CSS.escape(String(city?.id ?? ""))}"]`));
     }
 
-    const loadSystemStatus = () => Promise.all([penalties.load(), health.load()]);
+    async function loadSystemStatus(): Promise<void> {
+      await Promise.all([penalties.load(), health.load()]);
+      elements.systemStatusRest.hidden = false;
+    }
+
     bindActions(host, elements.systemStatusBlock, {
       click: {
         "system-refresh": loadSystemStatus,

@@ -23,7 +23,7 @@ type Waiting = Pick<
   "id" | "city" | "employeeId" | "employeeName" | "amount" | "reason" | "proposedByName"
 >;
 
-export function createWaitingBonuses({ host }: Team) {
+export function createWaitingBonuses({ host, employees }: Team) {
   const { state } = host;
   const { teamBonuses, teamBonusCount, teamBonusFold, teamBonusList } = findElements({
     teamBonuses: "element",
@@ -69,6 +69,7 @@ export function createWaitingBonuses({ host }: Team) {
         proposedByName: asText(item.proposedByName),
       })),
     paint(items = []) {
+      if (teamBonuses.hidden) teamBonuses.classList.toggle("is-late", employees().length > 0);
       teamBonuses.hidden = !items.length;
       patch(teamBonusCount, html`${items.length}`);
       patch(teamBonusList, html`${items.map(itemHtml)}`);

@@ -11,7 +11,7 @@ import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { readStored, writeStored } from "../../../lib/storage";
 import type { Drive, Part } from "../context";
-import { panelHtml } from "./panel";
+import { awaitedPanelHtml, panelHtml } from "./panel";
 import { changeOfToken, cityOfToken, isSameLink, parseLinks, quickLinkCurrentValue } from "./record";
 import "./links.css";
 
@@ -48,7 +48,7 @@ export function createQuickLinks({ host }: Drive): Part {
   }
 
   function paint(): void {
-    const { data } = links;
+    const { data, status } = links;
     const { cities } = host.state;
     const look = data && {
       links: data,
@@ -58,7 +58,8 @@ export function createQuickLinks({ host }: Drive): Part {
       showsAllCities,
       mayEdit: mayEdit(),
     };
-    patch(docsQuickLinks, look ? panelHtml(look) : html``);
+    const awaited = status.loading ? awaitedPanelHtml({ isOpen: isOpen(), mayEdit: mayEdit() }) : html``;
+    patch(docsQuickLinks, look ? panelHtml(look) : awaited);
   }
 
   /** After a first read that failed, the panel comes with the screen's next paint. A refusal would only be repeated. */

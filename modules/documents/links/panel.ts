@@ -7,6 +7,7 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { serviceBrandHtml } from "../../../lib/screen/service-brand";
 import { isWebAddress, type LinkToken, type QuickLinks, quickLinkCurrentValue } from "./record";
 
@@ -94,12 +95,18 @@ function bodyHtml(look: PanelLook): Html {
     ${mayEdit && html`<p class="note">Правь карандашом</p>`}`;
 }
 
-export function panelHtml(look: PanelLook): Html {
-  const { isOpen } = look;
+function frameHtml(isOpen: boolean, body: Html | false): Html {
   return html`<section id="qlinksPanel" class="panel qlinks">
     <button class="qlinks-toggle" type="button" aria-expanded="${String(isOpen)}" aria-controls="qlinksBody" data-qlinks-toggle>
       ${icon("link")}<b>Ссылки</b>${icon(isOpen ? "chevron-up" : "chevron-down")}
     </button>
-    <div id="qlinksBody" class="qlinks-body"${marksHtml({ hidden: !isOpen })}>${isOpen && bodyHtml(look)}</div>
+    <div id="qlinksBody" class="qlinks-body"${marksHtml({ hidden: !isOpen })}>${body}</div>
   </section>`;
+}
+
+export const panelHtml = (look: PanelLook) => frameHtml(look.isOpen, look.isOpen && bodyHtml(look));
+
+/** Keeps the place of the links, for the drive stands beneath them. Who may edit them has a line more. */
+export function awaitedPanelHtml({ isOpen, mayEdit }: Pick<PanelLook, "isOpen" | "mayEdit">): Html {
+  return frameHtml(isOpen, isOpen && skeletonHtml(mayEdit ? 3 : 2));
 }

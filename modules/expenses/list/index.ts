@@ -41,6 +41,7 @@ export function createList(book: Book, writes: Writes) {
     finbPages: "element",
     finbSelbar: "element",
     financeClassic: "element",
+    financeNotice: "element",
     financeTitle: "element",
     expenseBody: "element",
   });
@@ -112,6 +113,9 @@ export function createList(book: Book, writes: Writes) {
     if (book.isConfirmed()) drawnOrder = filters.sort;
     elements.finBetaBoard.toggleAttribute("hidden", !isBoard);
     elements.financeClassic.toggleAttribute("hidden", isBoard);
+    // Beneath what narrows the list: another choice there reads anew, and must not push away its own button.
+    const listBegins = isBoard ? elements.finbList : elements.financeClassic;
+    if (listBegins.previousElementSibling !== elements.financeNotice) listBegins.before(elements.financeNotice);
     const [list, other] = isBoard
       ? [elements.finbList, elements.expenseBody]
       : [elements.expenseBody, elements.finbList];

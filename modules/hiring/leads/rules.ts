@@ -17,6 +17,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { saveRow } from "../../../lib/screen/mine-or-theirs";
 import { report } from "../../../lib/screen/outcome";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { canWriteIn } from "../rights";
 import { leadTone } from "./tones";
@@ -65,7 +66,10 @@ export function createRules(host: Host, saved: () => unknown) {
     url: () => withQuery("/api/hiring/rules", { city: host.city.code() }),
     parse: parseRules,
     paint: renderHiringRules,
-    onStatus: ({ failure }) => failure && patch(hiringRules, html`<p class="note">${failure.message}</p>`),
+    onStatus({ failure, loading, hasData }) {
+      if (failure) patch(hiringRules, html`<p class="note">${failure.message}</p>`);
+      else if (!hasData) patch(hiringRules, html`${loading && skeletonHtml(HIRING_RULE_STAGES.length)}`);
+    },
     failure: "Ошибка",
   });
 

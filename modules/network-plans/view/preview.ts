@@ -6,10 +6,13 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { factsHtml } from "../../../lib/screen/look/figures";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { type Card, isFuturePlan, reasonsFor } from "../cities";
 import { clockText, dateText, formatCount, money } from "../format";
 import { moneyHtml } from "./card";
 import { commentHtml, plannedPersonHtml, unplannedPersonHtml } from "./person";
+
+const ROSTER_LINES = 8;
 
 /** A city's roster as the panel holds it. */
 export interface Detail {
@@ -52,7 +55,7 @@ function planHtml(card: Card, detail: Detail | undefined): Html {
       marks: { "data-network-detail-retry": true },
     });
     return html`<section class="stack">${heading}${statusHtml(detail?.error ?? "Загружаю состав и суммы плана…")}${
-      detail?.error && html`<div class="toolbar">${retry}</div>`
+      detail?.error ? html`<div class="toolbar">${retry}</div>` : skeletonHtml(ROSTER_LINES)
     }</section>`;
   }
   const { plan, isStale, error } = detail;
@@ -132,7 +135,7 @@ export function previewHtml({ card, detail, weather, generatedAt }: Preview): Ht
   return html`<section class="network-score" data-key="score:${card.key}">${moneyHtml(card)}
       <p class="note network-stage">${icon("activity")}<span><span>${stage}</span> · <span>факт ${time}</span></span></p></section>
     <div class="stack" data-key="plan:${card.key}">${planHtml(card, detail)}</div>
-    <details class="network-note" data-key="facts:${card.key}"><summary>${icon(reasons > 0 ? "circle-alert" : "circle-check")}<span>${
+    <details class="network-note comes-along" data-key="facts:${card.key}"><summary>${icon(reasons > 0 ? "circle-alert" : "circle-check")}<span>${
       reasons > 0 ? `Что проверить · ${reasons}` : "Подробности дня"
     }</span>${icon("chevron-down", "fold-mark")}</summary>${dayFactsHtml(card, weather, time)}</details>`;
 }

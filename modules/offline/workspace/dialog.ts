@@ -233,12 +233,15 @@ export function createWorkspace(host: Host) {
     async open(): Promise<boolean> {
       modal.close();
       const holds = captureAccess();
-      const [first] = await savedSections();
+      const rows = await savedSections();
+      const [first] = rows;
       if (!first || !holds()) return false;
       // A double tap has opened it meanwhile.
       modal.close();
       opening = begin(first.domain ?? "", holds);
       const begun = opening;
+      // What leads elsewhere stands where it will stay: the section beneath it is drawn once it is whole.
+      showNavigation(rows, begun.domain);
       showNeighbours();
       modal.open();
       await render(begun);

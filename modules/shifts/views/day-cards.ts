@@ -50,7 +50,8 @@ function levelsHtml(view: WeekView, entries: readonly ShiftSlot[]): Html {
     (level) =>
       html`<span><span>${levelOfCode(level)}</span> <b>${codes.filter((code) => code === level).length}</b></span>`,
   );
-  return html`${counts.length > 0 && html`<p class="sfb-levels" title="Сколько кого выходит по уровню">${counts}</p>`}`;
+  // Also before the levels are known: their line would push down the people of all days.
+  return html`${entries.length > 0 && html`<p class="sfb-levels" title="Сколько кого выходит по уровню">${counts}</p>`}`;
 }
 
 function bodyHtml(view: WeekView, date: string, entries: readonly ShiftSlot[]): Html {

@@ -19,6 +19,7 @@ export interface CardFacts {
   autumn: { status: string; statusLabel: string };
   /** Only for those who see analytics. */
   figures: StaffFigures | undefined;
+  awaitsFigures: boolean;
   may: { analyse: boolean; assign: boolean; onboard: boolean; edit: boolean };
 }
 

@@ -65,19 +65,19 @@ function tmbLevelScaleHtml(level: string): Html {
   return html`<span class="pass-scale" role="img" aria-label="${`Уровень ${levelLabel(level) || "—"}`}">${ticks}</span>`;
 }
 
-function tmbMetricsRow({ figures, currencySign }: CardFacts) {
-  if (!figures) return undefined;
+function tmbMetricsRow({ figures, awaitsFigures, currencySign }: CardFacts) {
+  if (!figures && !awaitsFigures) return undefined;
   const cells = [
-    ["Выходы", figures.exits],
-    ["Сбор", tmbFmtK(figures.revenue)],
-    ["Средний", tmbFmtK(figures.avgPerExit)],
-    [`${currencySign}/час`, figures.rubPerHour === null ? "—" : formatNumber(figures.rubPerHour)],
+    ["Выходы", figures?.exits ?? "—"],
+    ["Сбор", figures ? tmbFmtK(figures.revenue) : "—"],
+    ["Средний", figures ? tmbFmtK(figures.avgPerExit) : "—"],
+    [`${currencySign}/час`, typeof figures?.rubPerHour === "number" ? formatNumber(figures.rubPerHour) : "—"],
   ];
   return html`<dl class="pass-metrics card-folds">${cells.map(([caption, value]) => html`<div><dt class="note">${caption}</dt><dd>${value}</dd></div>`)}</dl>`;
 }
 
-function tmbRanksHtml({ figures }: CardFacts) {
-  if (!figures?.rank) return undefined;
+function tmbRanksHtml({ figures, awaitsFigures }: CardFacts) {
+  if (!figures?.rank) return awaitsFigures && html`<span class="note">—</span>`;
   const { rank, effRank } = figures;
   const byEfficiency = effRank ? html` · <span title="Ранг по эффективности (сбор/выход)">⚡#${effRank}</span>` : "";
   return html`<span class="note"><span title="Ранг по сбору в городе">${`#${rank} город`}</span>${byEfficiency}</span>`;

@@ -49,7 +49,8 @@ export function createReads({ host, repaint }: Team) {
         ? inCity("/api/analytics/leaderboard", { month: host.city.businessDate().slice(0, 7) })
         : undefined,
     parse: parseStaffFigures,
-    paint: painter.soon,
+    onNews: painter.soon,
+    paintsOnOpening: true,
     failure: "Не удалось загрузить рейтинг",
   });
 

@@ -84,6 +84,7 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
       currencySign: currencySign(host.city.currency()),
       autumn: reads.answerOf(employee.id) ?? { status: "unknown", statusLabel: awaited },
       figures: reads.figures.data?.get(employee.id),
+      awaitsFigures: !reads.figures.data && reads.figures.status.loading !== undefined,
       may: {
         analyse: globals.canSeeAnalytics(),
         assign: mayGiveTasks(host.state) && reads.mayReceiveTasks(employee.id),
