@@ -213,9 +213,7 @@ export default defineEntry({
       if (own === opening) await drafts.attach();
     }
 
-    async function open(isShort: boolean): Promise<boolean> {
-      const coming = templates.coming();
-      if (coming) await coming;
+    function open(isShort: boolean): boolean {
       if (!canManageTasks(host) || !dialog.open()) return false;
       opening = {};
       choosePeople([]);
@@ -241,7 +239,7 @@ export default defineEntry({
     }
 
     async function openTaskDialogWith(prefill: TaskPrefill): Promise<void> {
-      if (!(await open(false))) return;
+      if (!open(false)) return;
       const { title = "", descr = "", priority: chosen = "normal", need_photo = false } = prefill;
       const texts = (prefill.checklist ?? []).map((item) => (typeof item === "string" ? item : item.text));
       const items = texts.map((text) => text.slice(0, CHECK_TEXT_LIMIT)).filter((text) => text.trim());
@@ -252,7 +250,7 @@ export default defineEntry({
 
     /** The refused one goes once the device has all of it as a draft. */
     async function openRefusedTask(entry: OutboxEntry): Promise<void> {
-      if (!(await open(false))) return;
+      if (!open(false)) return;
       const own = opening;
       const { draft, people, files } = sentTask(entry.body);
       applyDraft(draft);

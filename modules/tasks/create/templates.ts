@@ -1,6 +1,5 @@
-// Ready-made contents of a task, shared by all managers, as chips over the form.
+// Ready-made contents of a task, shared by all managers, as chips below the fields, which they would push down otherwise.
 import type { TaskPriority, TaskTemplate, TaskTemplateBody } from "../../../contracts/tasks";
-import { waitAtMost } from "../../../lib/async";
 import { hashOf } from "../../../lib/canonical-json";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -15,7 +14,6 @@ import { canManageTasks } from "../core/rules";
 import { priorityOf } from "./body";
 
 const PATH = "/api/tasks/templates";
-const PATIENCE_MS = 300;
 
 interface TemplateContent {
   title: string;
@@ -127,8 +125,6 @@ export function createTemplates({ host, writes }: Tasks, { box, row, isLocked }:
   }
 
   return {
-    /** The page's first read, which the form waits for: chips that come later push its fields down. A slow line is not waited for. */
-    coming: () => (read.data ? undefined : waitAtMost(read.load(), PATIENCE_MS)),
     load: () => read.load(),
     render,
     find,

@@ -1,5 +1,6 @@
 // One person's month, rating and bonuses, for those who see analytics. Any screen may open it.
 import type { RosterEmployee } from "../../../contracts/team";
+import { waitAtMost } from "../../../lib/async";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -45,6 +46,8 @@ export default defineEntry({
     });
     const currentMonth = () => host.city.today().slice(0, 7);
     let shown: Opening | undefined;
+    /** The person's bonuses stand under the month, and show together with it. */
+    let comingBonuses: Promise<boolean> | undefined;
 
     const pathOf = (family: string) => `/api/${family}/${encodeURIComponent(shown?.id ?? "")}`;
     const scope = () => ({ city: shown?.city ?? "", month: shown?.month ?? "" });
@@ -60,7 +63,10 @@ export default defineEntry({
           ({ response, reply }) => (response.ok && reply.ok ? reply : {}),
           () => ({}),
         ),
-      complete: async (reply, _signal, rating) => ({ ...reply, rating }),
+      async complete(reply, _signal, rating) {
+        await waitAtMost(comingBonuses, SIDE_LIMIT_MS);
+        return { ...reply, rating };
+      },
       parse: (reply) => ({ analytics: parseAnalytics(reply), rating: parsePersonRating(reply.rating) }),
       paint: render,
       notice: () => elements.empAnNotice,
@@ -136,7 +142,7 @@ export default defineEntry({
         const opening = { id: employee.id, city, month: options.month ?? currentMonth(), employee, cityTitle };
         const loading = showMonth(opening);
         modal.open();
-        void bonuses.open();
+        comingBonuses = bonuses.open();
         await loading;
         // Only the opening skips an empty month: one that was chosen by hand stays.
         const { totals, lastActiveMonth } = month.data?.analytics ?? {};

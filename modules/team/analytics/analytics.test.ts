@@ -92,14 +92,14 @@ test("an equal proposal after one whose reply was lost says that it was taken fo
 test("nothing of one person stays under the next one's name, and the figures show without a rating", async () => {
   const { server, city, open } = await openAnalytics("owner", 5);
   await expect.element(button("Одобрить")).toBeVisible();
-  server.switches.hold({ path: "/api/employee-bonuses" });
+  const late = server.switches.hold({ path: "/api/employee-bonuses" });
   server.switches.refuse({ path: /ratings\/employees/ }, 500);
-  await open(1);
-  expect([text("#empAnName"), text("#empAnBonusList"), text(".emp-an-rating")]).toEqual([
-    city.employees[1]?.fullName,
-    "",
-    "",
-  ]);
+  const opened = open(1);
+  await late.hit;
+  expect([text("#empAnBonusList"), text(".emp-an-rating")]).toEqual(["", ""]);
+  late.off();
+  await opened;
+  expect([text("#empAnName"), text(".emp-an-rating")]).toEqual([city.employees[1]?.fullName, ""]);
   expect(text(".emp-an-figures")).toContain("Сбор");
 });
 
@@ -109,8 +109,11 @@ test("a rating that never answers does not keep the figures away", async () => {
   const silent = server.switches.hold({ path: /ratings\/employees/ });
   const opened = open(1);
   await silent.hit;
+  // The month would push it down under somebody's hand.
+  await expect.element(button("Предложить")).not.toBeInTheDocument();
   await vi.advanceTimersByTimeAsync(8000);
   await opened;
+  await expect.element(button("Предложить")).toBeVisible();
   expect(text(".emp-an-figures")).toContain("Сбор");
   silent.off();
 });

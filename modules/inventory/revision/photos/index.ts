@@ -116,7 +116,7 @@ export function createPhotos(inventory: Inventory) {
       elements.invAuditPhotosTitle,
       name ? dotted(["Фото", typed(name)]) : dotted(["Фото ревизии", monthLabelRu(month)]),
     );
-    patch(elements.invAuditPhotosCount, list ? dotted([`${photos.length} фото`, monthLabelRu(month)]) : html``);
+    patch(elements.invAuditPhotosCount, dotted([...(list ? [`${photos.length} фото`] : []), monthLabelRu(month)]));
     const gallery = { photos, waiting: waitingNames(opened), hasRest: Boolean(rest) && !isUploading, isReadOnly };
     patch(elements.invAuditPhotosBody, list ? galleryHtml({ list, kept: copies.kept, ...gallery }) : html``);
     chooser.closest("label")?.toggleAttribute("hidden", isReadOnly);
