@@ -56,6 +56,8 @@ test("a check raises the takings of a first day, and three people are owed their
   const shift = await post("/api/work-day/shift", { date, ...newcomer });
   const { id } = asRecord(shift.body.shift);
   await post("/api/checks/manual", { date, shift_id: id, employee_id: "", amount: 350 });
+  // The manager says that it comes on top of the typed total.
+  await post("/api/work-day/shift", { date, id, revenue: 5350 });
   expect(financeOf(dayOf(city, date)).net).toBe(3209);
 
   const owed = () => personDays(city, { from: date, to: date }).map(({ revenue, payout }) => [revenue, payout]);

@@ -480,7 +480,13 @@ async function correctCheck({ api }: InProcessServer): Promise<void> {
 
 /** The screens on which the fields stand that only this repository's server sends, with what stays the same without them. */
 const SCREENS: (Pick<Case, "screen" | "login" | "look" | "open" | "before" | "mount"> & { reads: string })[] = [
-  { reads: "/api/work-day", screen: "today", login: "manager", look: "#betaCards h3, #betaStrip .tile-lines dd" },
+  {
+    reads: "/api/work-day",
+    screen: "today",
+    login: "manager",
+    look: "#betaCards h3, #betaStrip .tile-lines dd",
+    before: async ({ switches }) => switches.deliverCheck({ employee: "Егор Лапин", amount: 600 }),
+  },
   { reads: "/api/checks", screen: "today", login: "manager", look: ".workday-checks-people li, #betaList .row-checks" },
   { reads: "/api/interviews", screen: "interviews", login: "manager", look: "[data-interview-row] .iv-chips" },
   { reads: "/api/payroll", screen: "payroll", login: "manager", look: "#payrollTable tbody th" },
