@@ -3,6 +3,8 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
+import { AT_ONCE_MS } from "../../lib/net/waited-writes";
+import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { giveWay } from "../../lib/screen/give-way";
@@ -63,6 +65,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
     const refused = writes.filter((write) => write.state === "refused");
     for (const write of refused) {
+      if (isAwaited(write.key)) continue;
       if (write.isNews) host.toast(holdsText(write) ? refusalInShort(write) : write.message, "error");
       // A decision or a deletion has nothing to keep, and would hold back the next one.
       if (!holdsText(write) && !released.has(write.key)) {
@@ -85,17 +88,18 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     });
   }
 
-  /** For the buttons of a card. `waits` is said while the device holds it, `done` once the server has it. */
+  /** For the buttons of a card. `waits` is said while the device holds it, `done` once the server has it. Answers whether it got through. */
   async function act(
     post: PostRecord,
     { action, body = {}, operation }: { action: string; body?: object; operation: PostOperation },
     { waits, done }: { waits: string; done: string },
     control?: Element,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
-    const outcome = await send({ path, operation, body, ...entityOf(post) }, control);
-    report(host, outcome, done, waits);
-    if (outcome.kind === "accepted") ears.settled();
+    const outcome = await answerTo(host, await send({ path, operation, body, ...entityOf(post) }, control), AT_ONCE_MS);
+    const isThrough = report(host, outcome, done, waits);
+    if (outcome.kind !== "queued") await ears.settled();
+    return isThrough;
   }
 
   return { send, act, release, unsaved: () => unsaved };

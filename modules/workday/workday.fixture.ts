@@ -112,7 +112,11 @@ export function startEvening() {
     const line = createLine(server.connect(login), clock);
     const seen = { badge: "", toasts: [] as string[], errors: [] as string[] };
     const askConfirm = vi.fn<Host["confirm"]>(async () => true);
-    const askDangerAction = vi.fn<Host["danger"]>(async () => REASON);
+    /** Whoever meets a refusal gives up. */
+    const askDangerAction = vi.fn<Host["danger"]>(async ({ send = async () => true } = {}) => {
+      const isThrough = await send(REASON).catch(({ message }) => void seen.toasts.push(message));
+      return isThrough === true ? REASON : null;
+    });
     const unused = () => expect.unreachable("The engine asks only its own screen's part of the host");
     const host = createHost({
       state,
