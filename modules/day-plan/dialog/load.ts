@@ -7,7 +7,15 @@ import { followQueued, RESTORED_DRAFT } from "../queued";
 import { failureText, readPlan } from "../reads";
 import { isSavedPlan } from "../saved-copy";
 import { commandBody, sendDirectly } from "../send";
-import { type DayPlanEditorState, editable, hasUnconfirmed, isCurrent, isDayOpen, isSameActor } from "../state";
+import {
+  type DayPlanEditorState,
+  editable,
+  hasUnconfirmed,
+  isCurrent,
+  isDayOpen,
+  isSameActor,
+  runningDay,
+} from "../state";
 import { prepareStored, restoreStored } from "../stored";
 import { isIdle, refreshEditor } from "./refresh";
 
@@ -36,7 +44,13 @@ function mayPrepare({ plan, pending, workdayBlocked }: DayPlanEditorState): bool
 }
 
 function keepSourcesFresh(state: DayPlanEditorState): void {
+  let today = runningDay(state);
   const timer = setInterval(() => {
+    // Over 08:00 «Сегодня» is another plan, also for somebody who is typing.
+    if (today !== runningDay(state)) {
+      today = runningDay(state);
+      state.view.render(state);
+    }
     const isQuiet = isIdle(state) && !hasUnconfirmed(state) && !state.calculationConfirm && !document.hidden;
     if (!isQuiet || !isSameActor(state)) return;
     if (editable(state) && mayPrepare(state)) void action(state, "prepare_workflow", () => ({}), "sources");
