@@ -46,7 +46,7 @@ function mayPrepare({ plan, pending, workdayBlocked }: DayPlanEditorState): bool
 function keepSourcesFresh(state: DayPlanEditorState): void {
   let today = runningDay(state);
   const timer = setInterval(() => {
-    // Over 08:00 «Сегодня» is another plan, also for somebody who is typing.
+    // From 08:00 on «Сегодня» is another plan, also where something unsaved keeps this one from being read again.
     if (today !== runningDay(state)) {
       today = runningDay(state);
       state.view.render(state);
