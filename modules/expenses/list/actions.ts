@@ -17,11 +17,14 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
 
   async function remove(shown: ExpenseRecord): Promise<void> {
     let record = shown;
-    const question = () => ({
-      title: `Удалить расход (${money(record.amount)} · ${dottedDate(record.date)})?`,
-      detail:
-        "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
-    });
+    const question = () => {
+      const label = `${money(record.amount)} · ${dottedDate(record.date)}`;
+      return {
+        title: `Удалить расход (${label})?`,
+        detail:
+          "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
+      };
+    };
     await host.danger({
       ...question(),
       okText: "Удалить расход",
