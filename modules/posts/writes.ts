@@ -8,7 +8,7 @@ import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { giveWay } from "../../lib/screen/give-way";
-import { type Outcome, report } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import { refusalInShort } from "../../lib/screen/theirs";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
@@ -97,9 +97,9 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   ): Promise<boolean> {
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
     const outcome = await answerTo(host, await send({ path, operation, body, ...entityOf(post) }, control), AT_ONCE_MS);
-    const isThrough = report(host, outcome, done, waits);
-    if (outcome.kind !== "queued") await ears.settled();
-    return isThrough;
+    if (isFailed(outcome)) await ears.settled();
+    if (outcome.kind === "accepted") void ears.settled();
+    return report(host, outcome, done, waits);
   }
 
   return { send, act, release, unsaved: () => unsaved };

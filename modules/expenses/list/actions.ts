@@ -30,10 +30,10 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
       okText: "Удалить расход",
       async send(decision) {
         const deleted = `Расход удалён: ${expenseName(record)}, ${money(record.amount)}`;
-        const isDeleted = report(host, await writes.remove(record, decision), deleted);
+        const outcome = await writes.remove(record, decision);
         const reading = book.reload();
-        if (isDeleted) return true;
-        await reading;
+        if (isFailed(outcome) && outcome.kind !== "unanswered") await reading;
+        if (report(host, outcome, deleted)) return true;
         // A colleague may have corrected it, or deleted it as well.
         const present = book.data()?.[record.kind].items.find(({ id }) => id === record.id);
         record = present ?? record;

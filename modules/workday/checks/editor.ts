@@ -39,10 +39,9 @@ async function queue(kind: typeof EDIT, correction: Correction, fields: object):
 /** Answers whether it got through. */
 async function tellAnswer(key: string, done: string, waits: string): Promise<boolean> {
   const outcome = await answerTo(host, { kind: "queued", key }, AT_ONCE_MS);
-  const isThrough = report(host, outcome, done, waits);
   // The next correction stands on the amount that is there now.
   if (isFailed(outcome)) await engine.loadCityChecks({ live: true });
-  return isThrough;
+  return report(host, outcome, done, waits);
 }
 
 /** Typed takings hold what somebody has said, and do not follow a check that was in them. */

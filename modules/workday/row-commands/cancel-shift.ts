@@ -136,8 +136,8 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
         try {
           result = await cancel(decision, seen, asTest);
           if (!result || result.isCancelled || !isCurrent() || offersPurge(result)) return true;
-          host.toast(refusalOf(result), "error");
           await owners.merge.compareWithServer();
+          host.toast(refusalOf(result), "error");
         } catch (error) {
           if (isCurrent()) throw error;
           failure = error;
