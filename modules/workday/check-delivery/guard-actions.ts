@@ -91,6 +91,7 @@ export async function approveSenderChecks(button: HTMLElement): Promise<void> {
     value: asText(value),
   });
   if (!candidates.length) return;
+  const left = [...candidates];
   const prompt = {
     title: `Одобрить чеки: ${candidates.length}`,
     label: "Почему эти чеки безопасны?",
@@ -98,10 +99,13 @@ export async function approveSenderChecks(button: HTMLElement): Promise<void> {
     okText: "Одобрить",
   };
   await decide(button, prompt, async (reason) => {
-    for (const [done, { eventKey }] of candidates.entries()) {
-      await runCheckGuardAction(eventKey, "approve", reason).catch((error) => {
+    // After a failure the next press goes on with the rest.
+    for (let [next] = left; next; [next] = left) {
+      await runCheckGuardAction(next.eventKey, "approve", reason).catch((error) => {
+        const done = candidates.length - left.length;
         throw new Error(`${errorMessage(error, ACTION_FAILED)} · одобрено ${done} из ${candidates.length}`);
       });
+      left.shift();
     }
     return `Одобрено чеков: ${candidates.length}`;
   });
