@@ -20,6 +20,12 @@ export interface ConfirmOptions {
   versions?: readonly ConflictVersion[];
 }
 
+/**
+ * What an answer is for. The dialog waits for it, and closes with true. Else it stays with what was typed, for another try: also
+ * after an error, which it tells. A question that is another one by now gives its new words.
+ */
+export type SendAnswer<Answer> = (answer: Answer) => Promise<boolean | { title: string; detail?: string }>;
+
 export interface PromptOptions {
   title?: string;
   label?: string;
@@ -31,6 +37,7 @@ export interface PromptOptions {
   /** For a question that may stay unanswered. */
   cancelText?: string;
   multiline?: boolean;
+  send?: SendAnswer<string>;
 }
 
 export interface DangerOptions {
@@ -40,8 +47,7 @@ export interface DangerOptions {
   okText?: string;
   /** "neutral" for the review of an event instead of a protected change. */
   tone?: "neutral" | "danger";
-  /** The dialog waits for it; false keeps it open with the words and the picture, for another try. */
-  send?(decision: DangerDecision): Promise<boolean>;
+  send?: SendAnswer<DangerDecision>;
 }
 
 export interface DangerProof {

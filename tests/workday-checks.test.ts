@@ -100,12 +100,19 @@ test("the form names what is missing, and neither closes nor sends twice while a
   expect(app.switches.requests(MANUAL_CHECK)).toHaveLength(1);
 });
 
-test("a colleague's close shuts the form, and its button then says why", async ({ app }) => {
+test("a colleague closes the day under a check that is being entered: the form says so, and so does its button", async ({
+  app,
+}) => {
   const page = await openDay(app);
   const form = manualCheck(page);
   await form.open();
+  await form.fill(VERA, "700");
   await app.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
-  await expect(page.locator("#workdayManualCheck")).toBeHidden();
+  await expect(form.hint).toHaveText("День закрыт. Чтобы внести новый чек, сначала открой смену.");
+  await expect(form.amount).toHaveValue("700");
+  await expect(form.dialog.getByRole("button", { name: "Внести чек" })).toBeDisabled();
+  await page.keyboard.press("Escape");
+  await expect(form.dialog).toBeHidden();
   // The closed day moves the button, and a forced click does not wait for it to stand still.
   await expect(page.locator("[data-workday-manual-check-open]")).toHaveAttribute("title", "Сначала открой смену");
   await form.open();

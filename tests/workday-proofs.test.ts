@@ -105,7 +105,9 @@ test.describe("bot checks", () => {
     await page.locator("dialog[open] .btn-main").click();
   }
 
-  test("a sender's checks are approved together; a failure says how far it got", async ({ app }) => {
+  test("a sender's checks are approved together; a failure says how far it got, and the next press goes on from there", async ({
+    app,
+  }) => {
     const page = await openBoard(app);
     const toasts = await watchToasts(page);
     const before = checkCount(app);
@@ -115,13 +117,23 @@ test.describe("bot checks", () => {
     await button(page, "Одобрить 2").first().click();
     await answerPrompt(page, "Суммы сверены");
     await toasts.saw("Не принято · одобрено 1 из 2");
+    await expect(page.locator("dialog[open] textarea")).toHaveValue("Суммы сверены");
+    await page.locator("dialog[open] .btn-main").click();
+    await toasts.saw("Одобрено чеков: 2");
     await expect(button(page, "Одобрить 2")).toHaveCount(0);
+    expect(checkCount(app)).toBe(before + 2);
+  });
 
-    await sleep(READ_MS);
-    await page.locator("[data-guard-key]", { hasText: "450" }).getByRole("button", { name: "Одобрить" }).click();
+  test("a check that is approved by itself is counted, and named", async ({ app }) => {
+    const page = await openBoard(app);
+    const toasts = await watchToasts(page);
+    const before = checkCount(app);
+    const check = page.locator("[data-guard-key]", { hasText: "450" });
+    await check.locator("summary").first().click();
+    await check.getByRole("button", { name: "Одобрить", exact: true }).click();
     await answerPrompt(page, "Суммы сверены");
     await toasts.saw(expect.stringContaining("Чек проверен и записан в деньги · "));
-    expect(checkCount(app)).toBe(before + 2);
+    expect(checkCount(app)).toBe(before + 1);
   });
 
   test("blocking, unblocking, rejecting and noting a check move no money", async ({ app }) => {

@@ -38,8 +38,18 @@ export async function mayChangeCity(): Promise<boolean> {
 /** Each question with the address of its screen. A notice has none: it stays until it is read, whatever screen is open. */
 const questions = new Map<HTMLDialogElement, string | undefined>();
 
+/** Those whose answer is on its way to the server. What the write itself asks comes over them. */
+const answered = new WeakSet<HTMLDialogElement>();
+
+/** Keeps an answered question, with what was typed, until its write has ended. */
+export async function whileAnswered<Result>(dialog: HTMLDialogElement, write: () => Promise<Result>): Promise<Result> {
+  answered.add(dialog);
+  return write().finally(() => answered.delete(dialog));
+}
+
 /** Shows a question that belongs to the screen on display, or a notice. */
 export function showQuestion(dialog: HTMLDialogElement, isNotice = false): void {
+  answered.delete(dialog);
   questions.set(dialog, isNotice ? undefined : location.href);
   dialog.showModal();
 }
@@ -56,13 +66,13 @@ export function closeLeftQuestions(): void {
   }
 }
 
-const openQuestion = () => [...questions.keys()].find((dialog) => dialog.open);
+const openQuestion = () => [...questions.keys()].find((dialog) => dialog.open && !answered.has(dialog));
 
 /** Whether a question or notice is open. The next one has to wait. */
 export const isQuestionOpen = () => openQuestion() !== undefined;
 
 export function isAsking(): boolean {
-  return [...questions].some(([dialog, address]) => dialog.open && address !== undefined);
+  return [...questions].some(([dialog, address]) => dialog.open && address !== undefined && !answered.has(dialog));
 }
 
 /** The open question has to be answered before the next, so it comes out from under a form that has opened since. */

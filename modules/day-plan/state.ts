@@ -9,6 +9,8 @@ import type {
 } from "../../contracts/day-plan";
 import type { Host } from "../../contracts/host";
 import type { ExpectedActor } from "../../contracts/offline-operations";
+import { cityFacts } from "../../lib/domain/city";
+import { cityOperationalDateIso } from "../../lib/domain/dates";
 import type { Change } from "../../lib/screen/theirs";
 import { currentActorKey } from "./options";
 import { planWriteReady } from "./saved-copy";
@@ -266,6 +268,13 @@ export function isCurrent(state: DayPlanEditorState): boolean {
 
 export function isSameActor(state: DayPlanEditorState): boolean {
   return state.options.actorKey === currentActorKey();
+}
+
+/** The city's running day, also in an editor that has stood open since yesterday: what its plan says of it is as old as the plan. */
+export function runningDay({ host, options, plan }: DayPlanEditorState): string {
+  const today = cityOperationalDateIso(cityFacts(host.state.cities, options.city).timezone);
+  const known = plan?.workflow.operationalDate ?? "";
+  return known && today > known ? today : known;
 }
 
 /** The day itself still takes changes, whoever is asking. */

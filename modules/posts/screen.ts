@@ -20,6 +20,8 @@ import { createPostEditor } from "./editor";
 import { parsePost, parsePosts } from "./record";
 import { createPostWrites } from "./writes";
 
+const DECISION_WAITS = "Решение сохранено на устройстве. Ожидает подтверждения сервера";
+
 export default defineScreen({
   routes: ["posts"],
   firstReads: ["/api/posts?city={city}"],
@@ -46,9 +48,8 @@ export default defineScreen({
       failure: "Не удалось загрузить посты",
       skeletonLines: 3,
     });
-    const reload = () => void posts.reload();
     const writes = createPostWrites(host, () => posts.data?.offlineOperations, {
-      settled: reload,
+      settled: () => posts.reload(),
       changed: () => posts.data && paint(posts.data),
     });
     const editor = createPostEditor(host, writes, {
@@ -132,35 +133,33 @@ export default defineScreen({
       if (unsaved && (await meansToDelete(asText(unsaved.body.title)))) await writes.release(unsaved);
     }
 
+    async function approve(post: PostRecord, control: Element): Promise<void> {
+      if (!(await host.confirm(`Согласовать пост «${post.title || "Без заголовка"}»?`))) return;
+      const change = { action: "decide", operation: "approve", body: { status: "approved", note: "" } } as const;
+      const texts = { waits: DECISION_WAITS, done: "Пост согласован — автор уведомлён" };
+      await writes.act(post, change, texts, control);
+    }
+
+    async function reject(post: PostRecord, control: Element): Promise<void> {
+      await host.prompt({
+        title: `Отклонить пост «${post.title || "Без заголовка"}»`,
+        label: "Причина отклонения — автор её увидит",
+        placeholder: "Что переделать?",
+        okText: "Отклонить",
+        multiline: true,
+        async send(note) {
+          const change = { action: "decide", operation: "reject", body: { status: "rejected", note } } as const;
+          const texts = { waits: DECISION_WAITS, done: "Пост отклонён — автор уведомлён" };
+          const isThrough = await writes.act(postOf(post.id) ?? post, change, texts, control);
+          // Or a colleague has decided meanwhile.
+          return isThrough || postOf(post.id)?.status !== post.status;
+        },
+      });
+    }
+
     async function decide(id: string, decision: string, control: Element): Promise<void> {
       const post = postOf(id);
-      if (!post) return;
-      const isApproved = decision === "approved";
-      const title = post.title || "Без заголовка";
-      const note = isApproved
-        ? (await host.confirm(`Согласовать пост «${title}»?`)) && ""
-        : await host.prompt({
-            title: `Отклонить пост «${title}»`,
-            label: "Причина отклонения — автор её увидит",
-            placeholder: "Что переделать?",
-            okText: "Отклонить",
-            multiline: true,
-          });
-      if (typeof note !== "string") return;
-      const change = {
-        action: "decide",
-        operation: isApproved ? "approve" : "reject",
-        body: { status: decision, note: note.trim() },
-      } as const;
-      await writes.act(
-        post,
-        change,
-        {
-          waits: "Решение сохранено на устройстве. Ожидает подтверждения сервера",
-          done: isApproved ? "Пост согласован — автор уведомлён" : "Пост отклонён — автор уведомлён",
-        },
-        control,
-      );
+      if (post) await (decision === "approved" ? approve : reject)(post, control);
     }
 
     async function remove(id: string, control: Element): Promise<void> {

@@ -3,10 +3,12 @@ import type { Host } from "../../contracts/host";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
+import { AT_ONCE_MS } from "../../lib/net/waited-writes";
 import { asText } from "../../lib/parse";
+import { answerTo, isAwaited } from "../../lib/screen/answer";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
-import { type Outcome, report } from "../../lib/screen/outcome";
+import { isFailed, type Outcome, report } from "../../lib/screen/outcome";
 import { refusedChoiceText } from "../../lib/screen/refused-choice";
 import { tellRefused } from "../../lib/screen/refused-writes";
 import { refusalInShort } from "../../lib/screen/theirs";
@@ -90,6 +92,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
           other.body.entityKey === body.entityKey,
       );
     for (const write of refused) {
+      if (isAwaited(write.key)) continue;
       if (write.isNews) tellRefused(host, holdsText(write) ? refusalInShort(write) : refusedDecisionText(write));
       if (write.isNews && holdsText(write) && isHeldBack(write)) tellRefused(host, NOT_SUBMITTED);
       // A decision or a deletion has nothing to keep, and would hold back the next one.
@@ -117,17 +120,18 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     });
   }
 
-  /** For the buttons of a card. `waits` is said while the device holds it, `done` once the server has it. */
+  /** For the buttons of a card. `waits` is said while the device holds it, `done` once the server has it. Answers whether it got through. */
   async function act(
     post: PostRecord,
     { action, body = {}, operation }: { action: string; body?: object; operation: PostOperation },
     { waits, done }: { waits: string; done: string },
     control?: Element,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
-    const outcome = await send({ path, operation, body, ...entityOf(post) }, control);
-    report(host, outcome, done, waits);
-    if (outcome.kind === "accepted") ears.settled();
+    const outcome = await answerTo(host, await send({ path, operation, body, ...entityOf(post) }, control), AT_ONCE_MS);
+    if (isFailed(outcome)) await ears.settled();
+    if (outcome.kind === "accepted") void ears.settled();
+    return report(host, outcome, done, waits);
   }
 
   return { send, act, release, unsaved: () => unsaved };

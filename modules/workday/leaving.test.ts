@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Departure } from "../../contracts/screen";
+import type { AppState } from "../../contracts/state";
 import type { WorkdayRow } from "../../contracts/workday";
 import { blankRow } from "../../lib/domain/workday-row";
 import { state as startingState } from "../../shell/state";
@@ -7,19 +8,25 @@ import { createLeaving } from "./leaving";
 import { startEvening, VERA } from "./workday.fixture";
 
 /** Leaves a day whose flush says no. */
-async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: boolean, isPlanSafe = true) {
+async function leave(
+  reason: Departure["reason"],
+  rows: WorkdayRow[],
+  online: boolean,
+  isPlanSafe = true,
+  access: Partial<AppState> = {},
+) {
   const [toast, saveDraft, ending] = [vi.fn(), vi.fn(), new AbortController()];
   onTestFinished(() => ending.abort());
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
   const mayLeave = createLeaving(
-    { state: { ...startingState, rows }, toast, signal: ending.signal },
+    { state: { ...startingState, ...access, rows }, toast, signal: ending.signal },
     {
       flushWorkdayPending: async () => false,
       sendWorkdayPending: async () => false,
       resumeWorkdayWrites: () => undefined,
 
       hasPendingWorkdayWrites: () => true,
-      pendingSaveError: () => "",
+      pendingSaveError: () => (access.profile ? "Вера Зимина: сохранение не подтверждено." : ""),
       persistDraft: () => true,
       isPlanSafe: () => isPlanSafe,
       saveDraft,
@@ -66,6 +73,18 @@ test.each([
 ] as const)("another %s is refused even without a network", async (reason, refusal) => {
   expect(await leave(reason, [unsaved({})], false)).toEqual({ leaves: false, drafts: 0, toasts: [refusal] });
 });
+
+test.each(["route", "city", "date"] as const)(
+  "whoever has lost the city gets away from it (%s), and reads what is left on the device",
+  async (reason) => {
+    const lost = { summaryCity: "b", cities: [{ code: "a" }], profile: { role: "manager", cities: ["a"] } };
+    expect(await leave(reason, [unsaved({})], true, true, lost)).toEqual({
+      leaves: true,
+      drafts: 1,
+      toasts: ["Доступ к городу закончился. Вера Зимина"],
+    });
+  },
+);
 
 test("the returning network leaves sums alone that somebody is typing", async () => {
   const { open, clock } = startEvening();

@@ -27,6 +27,20 @@ const REFUSALS: Readonly<Record<Departure["reason"], string>> = {
 };
 
 export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "toast" | "signal">, writes: Writes) {
+  /** Taken away, or lent until this morning: the server takes nothing for it any more, and nobody is kept waiting for that. */
+  function hasLostCity(): boolean {
+    const { summaryCity: city, cities, profile } = state;
+    return city !== "" && !cities.some(({ code }) => code === city) && !profile?.cities?.includes(city);
+  }
+
+  function leaveLostCity(): true {
+    if (writes.hasPendingWorkdayWrites()) {
+      writes.saveDraft();
+      toast(`Доступ к городу закончился. ${writes.pendingSaveError()}`.trim(), "error");
+    }
+    return true;
+  }
+
   /** Whatever is unconfirmed lies in the device's outbox, which sends it from any screen. */
   function onlyQueuedWritesRemain(): boolean {
     if (!writes.hasPendingWorkdayWrites()) return true;
@@ -79,5 +93,8 @@ export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "to
   // Somebody may be typing: half a sum would go out, and count for colleagues until the rest has come.
   addEventListener("online", () => hasUnsent() && writes.resumeWorkdayWrites(), { signal });
 
-  return (departure: Departure) => (departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure));
+  return (departure: Departure) => {
+    if (hasLostCity()) return leaveLostCity();
+    return departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure);
+  };
 }

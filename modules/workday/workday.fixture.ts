@@ -112,7 +112,12 @@ export function startEvening() {
     const line = createLine(server.connect(login), clock);
     const seen = { badge: "", toasts: [] as string[], errors: [] as string[] };
     const askConfirm = vi.fn<Host["confirm"]>(async () => true);
-    const askDangerAction = vi.fn<Host["danger"]>(async () => REASON);
+    /** Whoever meets a refusal gives up. */
+    const explain: Host["danger"] = async ({ send = async () => true } = {}) => {
+      const isThrough = await send(REASON).catch(({ message }) => void seen.toasts.push(message));
+      return isThrough === true ? REASON : null;
+    };
+    const askDangerAction = vi.fn(explain);
     const unused = () => expect.unreachable("The engine asks only its own screen's part of the host");
     const host = createHost({
       state,
@@ -220,7 +225,7 @@ export function startEvening() {
     const merge = () => clock.until(screen.mergeServerShifts(true));
     const flush = () => clock.until(screen.flushWorkdayPending());
     const actions = { row, type, addShift, typePlan, startTicking, close, merge, flush };
-    return { ...actions, state, screen, context, line, device, seen, askConfirm, askDangerAction };
+    return { ...actions, state, screen, context, line, device, seen, explain, askConfirm, askDangerAction };
   }
 
   return { server, clock, open, serverDay, shiftsOf };

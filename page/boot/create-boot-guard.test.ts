@@ -22,6 +22,14 @@ it("fails after 90 s however often the stages restart", () => {
   expect(phase()).toBe("Открытие интерфейса");
 });
 
+it("keeps the reason that it was given, also when its stage's time is up", () => {
+  const guard = createBootGuard(() => {});
+  guard.stage("data", 12_000);
+  guard.fail({ title: "У тебя сейчас нет города", detail: "" });
+  vi.runAllTimers();
+  expect(document.querySelector("h1")?.textContent).toBe("У тебя сейчас нет города");
+});
+
 it("leaves the splash to the caller and never fails once finished", () => {
   const guard = createBootGuard(() => {});
   guard.finish();

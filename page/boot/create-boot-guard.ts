@@ -72,6 +72,8 @@ export function createBootGuard(reload: () => void): BootGuard {
   function fail(reason = NOT_LOADED): void {
     const splash = document.getElementById("bootSplash");
     if (finished || !splash) return;
+    // Or the time that is up a moment later would say that the network is to blame.
+    endTimers();
     splash.removeAttribute("aria-hidden");
     splash.innerHTML = failureScreen(current, reason).markup;
     document.getElementById("tarkelBootRetry")?.addEventListener("click", reload);
@@ -81,10 +83,14 @@ export function createBootGuard(reload: () => void): BootGuard {
     reloadAfterReconnect();
   }
 
-  function finish(): void {
-    finished = true;
+  function endTimers(): void {
     clearTimeout(stageTimer);
     clearTimeout(bootTimer);
+  }
+
+  function finish(): void {
+    finished = true;
+    endTimers();
   }
 
   function setOfflineHandler(handler: OfflineHandler | null): void {

@@ -3,6 +3,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { StartupCitiesRead } from "../../contracts/state";
 import { citiesInUse } from "../../lib/domain/cities-in-use";
+import { cityFacts } from "../../lib/domain/city";
 import { cityOfTab, firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { differsOnlyInCities, profileKey } from "../../lib/domain/profile-key";
@@ -176,6 +177,41 @@ async function readFreshGrant(isProfileStale: boolean): Promise<Grant | undefine
   return undefined;
 }
 
+let isHeldByForm = false;
+
+/**
+ * A form that is open would vanish with its city, and what was typed with it. It stays until its person has closed it, and they
+ * read at once why it can't be saved.
+ */
+function onceFormsAreClosed(cities: readonly CityRecord[], leave: () => unknown): void {
+  const isFormOpen = () => document.querySelector("dialog[open]") !== null;
+  if (isHeldByForm) return;
+  if (!isFormOpen()) return void leave();
+  isHeldByForm = true;
+  const { title } = cityFacts(cities, state.summaryCity);
+  showToast(`${title} больше не принимает изменений. Введённое можно только скопировать.`, "error");
+  const closing = new AbortController();
+  const goOn = () => {
+    if (isFormOpen()) return;
+    closing.abort();
+    isHeldByForm = false;
+    leave();
+  };
+  document.addEventListener("close", goOn, { capture: true, signal: closing.signal });
+}
+
+function leaveForCityInUse(): void {
+  const inUse = citiesInUse(state.cities);
+  const [first = state.cities[0]] = inUse;
+  if (first && !hasCity(inUse, state.summaryCity)) void setCurrentCity(first.code);
+}
+
+function reloadWithoutCity(): void {
+  state.cities = [];
+  state.summaryCity = "";
+  location.reload();
+}
+
 export async function refreshCities(isProfileStale = false): Promise<void> {
   // The cabinet has no list to renew. All of it is of one city, so in another one the page begins anew.
   if (isProfileStale && state.portalMode) dispatchEvent(new Event(SAVED_ACCESS_FORGOTTEN));
@@ -184,12 +220,7 @@ export async function refreshCities(isProfileStale = false): Promise<void> {
 
   const { profile, cities } = grant;
   const before = state.cities;
-  if (!cities.length && needsCity(state.profile)) {
-    state.cities = [];
-    state.summaryCity = "";
-    location.reload();
-    return;
-  }
+  if (!cities.length && needsCity(state.profile)) return onceFormsAreClosed(before, reloadWithoutCity);
 
   const changed = codesOf(cities) !== codesOf(before);
   const hasNews = JSON.stringify(cities) !== JSON.stringify(before);
@@ -213,12 +244,10 @@ export async function refreshCities(isProfileStale = false): Promise<void> {
 
   // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city. One that was
   // archived just now is left too, but may be chosen again while it owes somebody.
-  const inUse = citiesInUse(cities);
-  const [first = cities[0]] = inUse;
   const { summaryCity } = state;
-  const isArchivedNow = hasCity(citiesInUse(before), summaryCity) && !hasCity(inUse, summaryCity);
-  if (first && summaryCity && (isArchivedNow || !hasCity(cities, summaryCity))) {
-    setCurrentCity(first.code);
+  const isArchivedNow = hasCity(citiesInUse(before), summaryCity) && !hasCity(citiesInUse(cities), summaryCity);
+  if (cities.length && summaryCity && (isArchivedNow || !hasCity(cities, summaryCity))) {
+    onceFormsAreClosed(before, leaveForCityInUse);
   } else if (hasNews) {
     // The roster is read for these very cities, so any news of them empties the open day's suggestions.
     if (changed) refreshNavBadges();

@@ -306,6 +306,21 @@ test("a withdrawn city that unconfirmed edits kept open is left at the next refr
   await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
 });
 
+test("a form that is open in a withdrawn city stays until it is closed, and its person reads why", async () => {
+  inCityA();
+  openScreen();
+  read.mockImplementation(async () => listOf("b", "c"));
+  const form = document.body.appendChild(document.createElement("dialog"));
+  form.showModal();
+  await refreshCities();
+  await refreshCities();
+  expect(state.summaryCity).toBe("a");
+  const told = vi.mocked(showToast).mock.calls.filter(([text]) => text.startsWith("Город a больше не принимает"));
+  expect(told).toHaveLength(1);
+  form.close();
+  await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
+});
+
 test("a list that a refused read overtook is asked for again, and the withdrawn city is left", async () => {
   inCityA();
   let generation = 0;

@@ -202,6 +202,16 @@ test("the search finds people without a room; a tap begins the conversation, and
   expect([heading(), server.switches.requests(members).length]).toEqual(["Вера Зимина", 1]);
 });
 
+test("whoever may not write to somebody reads so beside the list, and keeps the chat", async () => {
+  const { server, chat } = await openTeamRoom();
+  const error = "Этому человеку написать нельзя";
+  server.switches.refuse({ method: "POST", path: `${API}/direct` }, 403, { ok: false, error });
+  find("[data-act=directory]").click();
+  await vi.waitFor(() => find(".tq-dialog [data-dm]").click());
+  await expect.poll(() => find(".tq-dialog[open] [role=alert]").textContent).toBe(error);
+  expect([await chat.refreshRooms(), heading()]).toEqual([true, chat.rooms.of(TEAM)?.title]);
+});
+
 test("a conversation that comes late leaves whoever has opened the next dialog there", async () => {
   const { server, chat } = await openTeamRoom();
   const held = server.switches.holdReply({ method: "POST", path: `${API}/direct` });

@@ -79,8 +79,9 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   let refreshing: Promise<boolean> | undefined;
   let people: { items: readonly ChatActor[]; at: number } = { items: [], at: 0 };
 
-  /** A refusal of one room takes that room; any other takes the chat. */
+  /** A refusal of one room takes that room; any other takes the chat. Of a room that is yet to be made it takes nothing. */
   function denied(path: string, { status, code }: ChatFailure): void {
+    if (status === 403 && path === "/direct") return;
     const roomId = status === 403 ? roomOfPath(path, feeds) : undefined;
     if (roomId) {
       roomsReadAt = 0;

@@ -337,6 +337,23 @@ it("refreshes its sources every minute, never offline, and a failed or silent re
   await expect.poll(isOpen).toBe(false);
 });
 
+it("an editor that stays open over 08:00 with something typed calls no day of yesterday today", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { first, server } = await openEditor(undefined, undefined, TEST_DATE);
+  server.switches.cut(COMMANDS);
+  const today = () => textOf('[data-dp-date][aria-pressed="true"]');
+  expect([today(), textOf("#dayPlanDialogTitle")]).toEqual([expect.stringContaining("Сегодня"), "План на сегодня"]);
+  const note = fieldOf(first.id, "note");
+  await userEvent.fill(note, "Позвонить");
+  const morning = Date.parse("2026-07-17T08:01:00+03:00");
+  server.switches.setClock(morning);
+  vi.setSystemTime(morning);
+  vi.advanceTimersByTime(60_000);
+  expect([document.activeElement, note.value]).toEqual([note, "Позвонить"]);
+  note.blur();
+  await expect.poll(() => [today(), textOf("#dayPlanDialogTitle")]).toEqual(["", "План на день"]);
+});
+
 it("an observer's open editor hears within a minute that the approval is gone", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
   const { colleague } = await openEditor("observer", undefined, TEST_DATE);

@@ -8,7 +8,15 @@ import { failureText, readPlan } from "../reads";
 import { followRemarks, takeOverRemarks } from "../remarks";
 import { isSavedPlan } from "../saved-copy";
 import { commandBody, sendDirectly } from "../send";
-import { type DayPlanEditorState, editable, hasUnconfirmed, isCurrent, isDayOpen, isSameActor } from "../state";
+import {
+  type DayPlanEditorState,
+  editable,
+  hasUnconfirmed,
+  isCurrent,
+  isDayOpen,
+  isSameActor,
+  runningDay,
+} from "../state";
 import { prepareStored, restoreStored } from "../stored";
 import { isIdle, refreshEditor } from "./refresh";
 
@@ -37,7 +45,13 @@ function mayPrepare({ plan, pending, workdayBlocked }: DayPlanEditorState): bool
 }
 
 function keepSourcesFresh(state: DayPlanEditorState): void {
+  let today = runningDay(state);
   const timer = setInterval(() => {
+    // From 08:00 on «Сегодня» is another plan, also where something unsaved keeps this one from being read again.
+    if (today !== runningDay(state)) {
+      today = runningDay(state);
+      state.view.render(state);
+    }
     const isQuiet = isIdle(state) && !hasUnconfirmed(state) && !state.calculationConfirm && !document.hidden;
     if (!isQuiet || !isSameActor(state)) return;
     if (editable(state) && mayPrepare(state)) void action(state, "prepare_workflow", () => ({}), "sources");

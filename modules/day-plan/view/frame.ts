@@ -4,7 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { buttonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
-import { editable, rosterOf, rowOf } from "../state";
+import { editable, rosterOf, rowOf, runningDay } from "../state";
 import { dateText, isActiveRow, nextDate } from "../values";
 import { calculationPreviewHtml } from "./city-plan";
 import { afterCloseHtml, noticesHtml } from "./notices";
@@ -21,8 +21,8 @@ function placeAndDateHtml(state: LoadedEditor): Html {
 
 function headerHtml(state: LoadedEditor): Html {
   const date = shownDate(state);
-  const today = state.plan.workflow.operationalDate;
-  const tomorrow = state.plan.workflow.nextDate || nextDate(today);
+  const today = runningDay(state);
+  const tomorrow = nextDate(today);
   const title = date === today ? "План на сегодня" : date === tomorrow ? "План на завтра" : "План на день";
   const readOnly = state.workdayBlocked ? "Сохранённая версия · только просмотр" : "История дня · только просмотр";
   const choices = [

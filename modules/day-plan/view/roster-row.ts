@@ -9,7 +9,7 @@ import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { editable, isAddition } from "../state";
+import { editable, isAddition, runningDay } from "../state";
 import { currencySign, dateText, historyLabel, money, parseMoneyInput, personLabel } from "../values";
 import { isFirstDayRow } from "./city-values";
 import { durationInfo } from "./hours";
@@ -64,7 +64,7 @@ function outcomesHtml({ row, state, label }: RowView): HtmlValue {
   const link = (mark: string, sign: string, text: string) =>
     html`<button class="dp-link" type="button" data-key="${mark}" data-dp-${mark}="${row.id}" aria-label="${text}: ${label}">${icon(sign)}${text}</button>`;
   if (row.outcome) return link("expect", "rotate-ccw", "Вернуть в план");
-  const isAhead = state.plan.businessDate > state.plan.workflow.operationalDate;
+  const isAhead = state.plan.businessDate > runningDay(state);
   return [!isAhead && link("no-show", "user-minus", "Не вышел"), link("call-off", "ban", "Отменён")];
 }
 

@@ -15,17 +15,31 @@ const JUST_CHANGED = "Расход только что исправили — п
 export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): void {
   const { host, page } = book;
 
-  async function remove(record: ExpenseRecord): Promise<void> {
-    const label = `${money(record.amount)} · ${dottedDate(record.date)}`;
-    const decision = await host.danger({
-      title: `Удалить расход (${label})?`,
-      detail:
-        "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
+  async function remove(shown: ExpenseRecord): Promise<void> {
+    let record = shown;
+    const question = () => {
+      const label = `${money(record.amount)} · ${dottedDate(record.date)}`;
+      return {
+        title: `Удалить расход (${label})?`,
+        detail:
+          "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
+      };
+    };
+    await host.danger({
+      ...question(),
       okText: "Удалить расход",
+      async send(decision) {
+        const deleted = `Расход удалён: ${expenseName(record)}, ${money(record.amount)}`;
+        const outcome = await writes.remove(record, decision);
+        const reading = book.reload();
+        if (isFailed(outcome) && outcome.kind !== "unanswered") await reading;
+        if (report(host, outcome, deleted)) return true;
+        // A colleague may have corrected it, or deleted it as well.
+        const present = book.data()?.[record.kind].items.find(({ id }) => id === record.id);
+        record = present ?? record;
+        return present ? question() : true;
+      },
     });
-    if (!decision) return;
-    const deleted = `Расход удалён: ${expenseName(record)}, ${money(record.amount)}`;
-    if (report(host, await writes.remove(record, decision), deleted)) await book.reload();
   }
 
   async function act(action: string, button: HTMLElement): Promise<void> {

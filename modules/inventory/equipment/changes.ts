@@ -43,14 +43,20 @@ export function createChanges(inventory: Inventory) {
     // Before anybody explains a loss that is not taken yet.
     if (holder) return host.toast(status === "repair" ? HELD_IN_REPAIR : HELD, "warn");
     const isSameView = host.capture();
-    const loss = await host.danger({
+    let present = unit;
+    await host.danger({
       title: `Списать «${name || "единицу"}»?`,
       detail: view.isBoard ? BOARD_DETAIL : CLASSIC_DETAIL,
       okText: "Списать технику",
+      async send(loss) {
+        if (!isSameView()) throw new Error("Аккаунт или город изменились.");
+        if (report(host, await send(present, "cancel", loss))) return true;
+        // The next press is about the unit as a colleague has left it.
+        await inventory.reload();
+        present = inventory.equipment.data?.items.find((each) => each.id === id) ?? present;
+        return false;
+      },
     });
-    if (!loss) return;
-    if (!isSameView()) return host.toast("Аккаунт или город изменились.", "error");
-    report(host, await send(unit, "cancel", loss));
   }
 
   return {

@@ -95,13 +95,22 @@ export function createChanges(inventory: Inventory) {
   async function writeOff(row: StockRow): Promise<void> {
     if (row.isLeaving) return host.toast("Списание уже ожидает подтверждения сервера.", "warn");
     const isSameView = host.capture();
-    const loss = await host.danger({
+    let present = row;
+    await host.danger({
       title: `Списать «${row.name || "позицию"}»?`,
       detail: "Позиция останется в истории и перестанет участвовать в остатках.",
       okText: "Списать",
+      async send(loss) {
+        if (!isSameView()) throw new Error("Аккаунт или город изменились.");
+        if (await sendWriteOff(present, loss)) return true;
+        // The next press is about the row as a colleague has left it.
+        present = inventory.find(row.id) ?? present;
+        return false;
+      },
     });
-    if (!loss) return;
-    if (!isSameView()) return host.toast("Аккаунт или город изменились.", "error");
+  }
+
+  async function sendWriteOff(row: StockRow, loss: LossReason): Promise<boolean> {
     const city = host.city.code();
     const shown = inventory.ahead(row.id, {});
     const outcome = await inventory.send({
@@ -114,9 +123,11 @@ export function createChanges(inventory: Inventory) {
       title: row.name,
       body: loss,
     });
-    tell(outcome, "Позиция списана", "Предложение о списании сохранено — ждёт подтверждения сервера.");
+    const waits = "Предложение о списании сохранено — ждёт подтверждения сервера.";
+    const isThrough = tell(outcome, "Позиция списана", waits);
     await inventory.reload();
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
+    return isThrough;
   }
 
   return { save, setStatus, adjust, chooseStatus, writeOff };

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { PortalCheckReceipt } from "../../../contracts/portal-checks";
+import type { PortalCheckReceipt, PortalChecksReply } from "../../../contracts/portal-checks";
 import { mostPerCheck } from "../../../lib/domain/usual-money";
 import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import { globals } from "../../../lib/globals";
@@ -528,6 +528,26 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   submit("850");
   press("#closeCheckDialog");
   await expect.poll(() => toasts).toContain("Правка чека на 850\u00a0₽ отклонена. Время правки чека истекло");
+});
+
+test("a correction after the manager's says what the check is by now and then goes through, and after its deletion that it is gone", async () => {
+  const { server } = await openChecks();
+  await punch("500");
+  const id = (await server.api("photographer").get<PortalChecksReply>("/api/my/checks")).body.checks[0]?.id;
+  const manager = server.api("manager");
+  await openCorrection();
+  await manager.send("PATCH", `/api/checks/${id}`, { amount: 5000, expected_amount_minor: 50_000 });
+  submit("900");
+  await expect.poll(() => textOf("#betaCheckError")).toContain("теперь 5 000 ₽");
+  submit("9000");
+  await expect.poll(async () => [await entered(server), dialog().checkDialog.open]).toEqual([[9000], false]);
+
+  await openCorrection();
+  await manager.send("DELETE", `/api/checks/${id}`, { reason: "дважды", expected_amount_minor: 900_000 });
+  submit("9100");
+  await expect.poll(() => textOf("#betaCheckError")).toBe("Чек тем временем удалили. Править больше нечего.");
+  expect(dialog().checkDialog.open).toBe(true);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length).toBe(0);
 });
 
 test("a preview shows the photographer's checks and writes nothing", async () => {

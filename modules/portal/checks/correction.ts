@@ -19,7 +19,7 @@ import { type CheckRow, withCorrection } from "./record";
 const OPERATION = "check.own-edit";
 const DIRECT_LIMIT_MS = 15_000;
 
-/** The check as the person saw it when they began: a re-read must not move what the write expects. */
+/** The check as the person has seen it: a re-read must not move what the write expects. */
 interface Editing {
   check: CheckRow;
   leaseCity: string;
@@ -56,13 +56,36 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     moneyChanged();
   }
 
-  /** Its minute is over, so it can never go. Left in the outbox it would read as a check that was not sent. */
+  /** A manager has corrected or deleted the check. The form says what is there now, and the next press stands on that. */
+  function meetsManager(): boolean {
+    const { checks } = day.held() ?? {};
+    if (!checks || !editing || !dialog.shows(editing.use)) return false;
+    const { id, amount } = editing.check;
+    const present = checks.find((check) => check.id === id);
+    if (present?.amount === amount && !present.voided) return false;
+    if (present && !present.voided) {
+      editing.check = present;
+      editing.begun = beginCorrection(id, present.amount);
+      dialog.showError(
+        `Чек тем временем исправили: теперь ${fmtRub(present.amount)}. Нужна другая сумма — сохрани ещё раз.`,
+      );
+    } else dialog.showError("Чек тем временем удалили. Править больше нечего.");
+    return true;
+  }
+
+  async function readAnew(): Promise<void> {
+    void moneyChanged();
+    await day.refresh();
+    meetsManager();
+  }
+
+  /** Left in the outbox it would read as a check that was not sent. */
   async function refused(id: string, amount: number, message: string, entry: OutboxEntry): Promise<void> {
     const isSeen = isOnScreen(id);
     if (isSeen) dialog.showError(message);
     const isTakenBack = await globalThis.TarkelPWA?.discardRejected(entry);
     if (isTakenBack && !isSeen) host.toast(`Правка чека на ${fmtRub(amount)} отклонена. ${message}`, "error");
-    await moneyChanged();
+    await readAnew();
   }
 
   function hear(write: FollowedWrite): void {
@@ -75,6 +98,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
   }
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
+    if (meetsManager()) return;
     if (amount === check.amount) return dialog.close();
     const change = `${fmtRub(check.amount)} → ${fmtRub(amount)}`;
     const readers = `Объяснение увидят руководитель, ${OWNERS.both}.`;
@@ -97,7 +121,10 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     });
     if (!begun.isSameActor()) return;
     dialog.setBusy(false);
-    if (isFailed(outcome)) host.toast(failureText(outcome), "error");
+    if (isFailed(outcome)) {
+      host.toast(failureText(outcome), "error");
+      await readAnew();
+    }
     if (outcome.kind === "accepted") confirmed(id, amount, outcome);
     if (outcome.kind === "queued") {
       const waits = "Правка сохранена на устройстве — ожидает подтверждения сервера. Окно правки проверит сервер";

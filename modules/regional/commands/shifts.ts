@@ -148,22 +148,37 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (outcome) report(host, outcome, done);
   }
 
+  async function isDeleted(key: string, asked: ListedShift, button: HTMLElement): Promise<boolean> {
+    const { city } = asked;
+    let { shift } = asked;
+    let isDone = false;
+    const question = () => ({
+      title: shift.employee_name ? `Удалить выход «${shift.employee_name}»?` : "Удалить выход?",
+      detail: "Выход исчезнет из рабочего дня. Причина и снимок выхода сохранятся в истории и Центре расхождений.",
+    });
+    await host.danger({
+      ...question(),
+      okText: "Удалить выход",
+      async send(decision) {
+        const { id, revenue, bonus, employee_name: name } = shift;
+        const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
+        const body = { ...decision, expected_revenue: revenue, expected_bonus: bonus, expected_names: [name] };
+        const done = withSum("Выход удалён", name, money(revenue, currencyOf(city)));
+        isDone = report(host, await write({ path, body, control: button }), done);
+        // By now as a colleague has left it, if that was the reason.
+        const present = shifts.find(key);
+        if (isDone || !present) return true;
+        ({ shift } = present);
+        return question();
+      },
+    });
+    return isDone;
+  }
+
   async function remove(key: string, button: HTMLElement): Promise<void> {
     const listed = shifts.find(key);
     if (!listed) return;
-    const { id, revenue, bonus, employee_name: name } = listed.shift;
-    if (id) {
-      const decision = await host.danger({
-        title: name ? `Удалить выход «${name}»?` : "Удалить выход?",
-        detail: "Выход исчезнет из рабочего дня. Причина и снимок выхода сохранятся в истории и Центре расхождений.",
-        okText: "Удалить выход",
-      });
-      if (!decision) return;
-      const done = withSum("Выход удалён", name, money(revenue, currencyOf(listed.city)));
-      const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
-      const body = { ...decision, expected_revenue: revenue, expected_bonus: bonus, expected_names: [name] };
-      if (!report(host, await write({ path, body, control: button }), done)) return;
-    }
+    if (listed.shift.id && !(await isDeleted(key, listed, button))) return;
     shifts.remove(key);
     region.repaint();
   }

@@ -42,25 +42,33 @@ async function runCheckGuardAction(eventKey: string, action: string, reason: str
   return accepted(await sendJson(server, "POST", "/api/check-guard/action", command), ACTION_FAILED);
 }
 
-async function askReason(prompt: {
+interface Question {
   title: string;
   label: string;
   okText: string;
   placeholder?: string;
-}): Promise<string> {
-  if (!mayChangeDay()) return "";
-  return (await host.prompt({ ...prompt, multiline: true }))?.trim() ?? "";
 }
 
-/** The board is read again after a failure too: a request without an answer may have been applied. */
-function decide(button: HTMLElement, send: () => Promise<string>): Promise<void> {
-  return whileDisabled([button], async () => {
+/** Without a reason nothing happens. The board is read again after a failure too: a request without an answer may have been applied. */
+async function decide(button: HTMLElement, prompt: Question, send: (reason: string) => Promise<string>): Promise<void> {
+  if (!mayChangeDay()) return;
+
+  async function attempt(reason: string): Promise<boolean> {
     try {
-      host.toast(await send(), "success");
+      host.toast(await send(reason), "success");
+      return true;
     } catch (error) {
       host.toast(errorMessage(error, ACTION_FAILED), "error");
+      return false;
+    } finally {
+      void engine.loadCheckDeliveryInbox(true);
     }
-    await engine.loadCheckDeliveryInbox(true);
+  }
+
+  await host.prompt({
+    ...prompt,
+    multiline: true,
+    send: async (reason) => !reason || whileDisabled([button], () => attempt(reason)),
   });
 }
 
@@ -68,9 +76,7 @@ export async function actOnGuardEvent(button: HTMLElement): Promise<void> {
   const { checkGuardAction: action = "", checkGuardEvent: eventKey = "" } = button.dataset;
   const { done, ...prompt } = ACTIONS.get(action) ?? OTHER_ACTION;
   const event = state._checkGuardInbox?.find((known) => known.eventKey === eventKey);
-  const reason = await askReason(prompt);
-  if (!reason) return;
-  await decide(button, async () => {
+  await decide(button, prompt, async (reason) => {
     const { committed } = await runCheckGuardAction(eventKey, action, reason);
     const text = action === "approve" && committed ? "Чек проверен и записан в деньги" : done;
     if (!event || !["approve", "reject"].includes(action)) return text;
@@ -85,18 +91,21 @@ export async function approveSenderChecks(button: HTMLElement): Promise<void> {
     value: asText(value),
   });
   if (!candidates.length) return;
-  const reason = await askReason({
+  const left = [...candidates];
+  const prompt = {
     title: `Одобрить чеки: ${candidates.length}`,
     label: "Почему эти чеки безопасны?",
     placeholder: "Например: сотрудник подтверждён, суммы сверены",
     okText: "Одобрить",
-  });
-  if (!reason) return;
-  await decide(button, async () => {
-    for (const [done, { eventKey }] of candidates.entries()) {
-      await runCheckGuardAction(eventKey, "approve", reason).catch((error) => {
+  };
+  await decide(button, prompt, async (reason) => {
+    // After a failure the next press goes on with the rest.
+    for (let [next] = left; next; [next] = left) {
+      await runCheckGuardAction(next.eventKey, "approve", reason).catch((error) => {
+        const done = candidates.length - left.length;
         throw new Error(`${errorMessage(error, ACTION_FAILED)} · одобрено ${done} из ${candidates.length}`);
       });
+      left.shift();
     }
     return `Одобрено чеков: ${candidates.length}`;
   });
@@ -105,9 +114,7 @@ export async function approveSenderChecks(button: HTMLElement): Promise<void> {
 export async function resolveDeliveryEvent(button: HTMLElement): Promise<void> {
   const id = Number(button.dataset.resolveCheckDelivery);
   const label = "Что проверили и почему событие можно закрыть?";
-  const note = await askReason({ title: "Закрыть событие", label, okText: "Закрыть" });
-  if (!note) return;
-  await decide(button, async () => {
+  await decide(button, { title: "Закрыть событие", label, okText: "Закрыть" }, async (note) => {
     accepted(await sendJson(server, "POST", "/api/check-delivery-inbox/resolve", { id, note }), "Не удалось закрыть");
     return "Событие закрыто и записано в журнал";
   });

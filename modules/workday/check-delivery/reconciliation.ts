@@ -62,26 +62,18 @@ export function refreshRevenueChecksBadges(): void {
   renderChecksMismatch();
 }
 
-/** True when the takings hold the amount afterwards. It only raises them: lowering takes a typed reason. */
-function applyChecksAmountToRevenue(row: WorkdayRow, amount: number): boolean {
-  const takings = parseMoney(row.revenue);
-  if (takings >= amount) return takings === amount;
-  if (state.dayClosedPersisted) {
-    notifyDayClosedOnce();
-    return false;
-  }
-  if (!mayChangeDay() || !engine.setRowTakings(row.id, amount)) return false;
+/** It only raises them: lowering takes a typed reason. What keeps them from the server their card says. */
+async function raiseTakings(row: WorkdayRow, amount: number): Promise<void> {
+  if (parseMoney(row.revenue) >= amount) return;
+  if (state.dayClosedPersisted) return notifyDayClosedOnce();
+  if (!mayChangeDay() || !engine.setRowTakings(row.id, amount)) return;
   engine.loadCityChecks({ live: true });
-  return true;
+  const done = withSum("Сбор выровнен по чекам", row.employee, globals.formatMoney(amount));
+  if (await engine.areTakingsSaved(row.id)) host.toast(done, "success");
 }
 
 export function alignTakings({ dataset }: HTMLElement): void {
   const row = state.rows.find(({ id }) => id === (dataset.applyRev ?? dataset.revChip));
-  if (row && applyChecksAmountToRevenue(row, parseMoney(dataset.amount))) {
-    host.toast(
-      withSum("Сбор выровнен по чекам", row.employee, globals.formatMoney(parseMoney(row.revenue))),
-      "success",
-    );
-  }
+  if (row) void raiseTakings(row, parseMoney(dataset.amount));
   refreshRevenueChecksBadges();
 }

@@ -16,7 +16,7 @@ import { readMoney } from "../../../lib/screen/money-field";
 import { isFailed, report } from "../../../lib/screen/outcome";
 import { withSum } from "../../../lib/text";
 import { holdCorrection } from "../open-correction";
-import { engine, host } from "../page";
+import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { money } from ".";
 
@@ -36,34 +36,35 @@ async function queue(kind: typeof EDIT, correction: Correction, fields: object):
   return asText(reply.clientKey);
 }
 
-async function tellAnswer(key: string, done: string, waits: string): Promise<void> {
+/** Answers whether it got through. */
+async function tellAnswer(key: string, done: string, waits: string): Promise<boolean> {
   const outcome = await answerTo(host, { kind: "queued", key }, AT_ONCE_MS);
-  report(host, outcome, done, waits);
   // The next correction stands on the amount that is there now.
-  if (isFailed(outcome)) void engine.loadCityChecks({ live: true });
+  if (isFailed(outcome)) await engine.loadCityChecks({ live: true });
+  return report(host, outcome, done, waits);
 }
 
-async function deleteCheck(button: HTMLButtonElement): Promise<void> {
-  const { deleteCheckAdm = "", amount, employee = "" } = button.dataset;
-  const correction = beginCorrection(deleteCheckAdm, asNumber(amount));
-  const check = [employee.trim(), money(correction.amount)].filter(Boolean).join(" · ");
-  const done = withSum("Чек удалён", employee, money(correction.amount));
-  const decision = await host.danger({
+async function deleteCheck({ dataset }: HTMLElement): Promise<void> {
+  const { deleteCheckAdm = "", amount, employee = "" } = dataset;
+  let correction = beginCorrection(deleteCheckAdm, asNumber(amount));
+  const question = () => ({
     title: "Удалить чек?",
-    detail: `${check}. Чек останется в списке красным, причина и автор попадут в историю изменений. ${readByPhotographer(employee)}`,
-    okText: "Удалить чек",
+    detail: `${[employee.trim(), money(correction.amount)].filter(Boolean).join(" · ")}. Чек останется в списке красным, причина и автор попадут в историю изменений. ${readByPhotographer(employee)}`,
   });
-  if (!decision) return;
-  button.disabled = true;
-  try {
-    const key = await queue(DELETION, correction, decision);
-    const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
-    void tellAnswer(key, done, waits);
-  } catch (error) {
-    host.toast(errorMessage(error, "Правка не подтверждена"), "error");
-  } finally {
-    button.disabled = false;
-  }
+  await host.danger({
+    ...question(),
+    okText: "Удалить чек",
+    async send(decision) {
+      const done = withSum("Чек удалён", employee, money(correction.amount));
+      const waits = "Удаление сохранено на устройстве — ожидает подтверждения сервера";
+      if (await tellAnswer(await queue(DELETION, correction, decision), done, waits)) return true;
+      // A colleague may have corrected it, or deleted it as well.
+      const present = state._dayChecksData?.items.find(({ id }) => String(id) === deleteCheckAdm);
+      if (!present || present.voided) return true;
+      correction = beginCorrection(deleteCheckAdm, present.amount);
+      return question();
+    },
+  });
 }
 
 /**

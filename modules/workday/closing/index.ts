@@ -266,22 +266,26 @@ async function reopenShift(): Promise<void> {
     "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
     duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
   ];
-  const decision = await host.danger({
+  await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
     detail: consequences.filter(Boolean).join(" "),
     okText: "Открыть смену",
+    send: (decision) => whileDisabled([elements.reopenShiftButton], () => reopen(day, decision)),
   });
-  if (!decision) return;
+}
+
+/** Answers whether the question is settled. */
+async function reopen(day: ChosenDay, decision: DangerDecision): Promise<boolean> {
   try {
-    await whileDisabled([elements.reopenShiftButton], async () => {
-      const undone = "Смена осталась закрытой. Открой её ещё раз";
-      const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
-      if (!reply) return;
-      tell(day, "Смена открыта — можно редактировать", "success");
-      await engine.loadWorkDay();
-    });
+    const undone = "Смена осталась закрытой. Открой её ещё раз";
+    const reply = await learnOutcome(day, sendReopening(day, decision), () => !isDayClosed(), undone);
+    if (!reply) return false;
+    tell(day, "Смена открыта — можно редактировать", "success");
+    void engine.loadWorkDay();
+    return true;
   } catch (error) {
     tell(day, errorMessage(error, REOPEN_FAILED), "error");
+    return !isDayClosed();
   }
 }
 

@@ -23,6 +23,12 @@ export function operationsOf(context: WorkdayContext) {
     return isScheduled;
   }
 
+  /** After `setRowTakings`: answers whether the server has taken them. */
+  async function areTakingsSaved(rowId: string): Promise<boolean> {
+    const row = state.rows.find((each) => each.id === rowId);
+    return row !== undefined && rowCommands.saveAtOnce(row);
+  }
+
   /** Each by its row. An end that somebody has entered meanwhile stays. */
   function endShifts(ends: ReadonlyMap<string, string>): void {
     const rows = state.rows.filter(({ id, endedAt }) => ends.has(id) && !endedAt);
@@ -69,6 +75,7 @@ export function operationsOf(context: WorkdayContext) {
 
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
+    areTakingsSaved,
     endShifts,
     addRow: editor.addRow,
     dropUnknownName: editor.dropUnknownName,

@@ -70,12 +70,7 @@ export function refuseField(form: CheckForm, field: HTMLElement, text: string): 
 }
 
 /** Writes only what differs: this runs at every repaint of the day. */
-export function showAvailability(
-  { dialog, form, choice, amount, submit }: CheckForm,
-  usable: boolean,
-  busy: boolean,
-): void {
-  form.toggleAttribute("hidden", !usable);
+export function showAvailability({ dialog, choice, amount, submit }: CheckForm, usable: boolean, busy: boolean): void {
   for (const field of [choice, amount]) field.toggleAttribute("disabled", !usable);
   // What is on its way stays what the form shows.
   amount.toggleAttribute("readonly", busy);

@@ -128,19 +128,15 @@ export function createManualChecks(context: WorkdayContext) {
     if (isBusy()) showHint(view, "loading");
     else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
     else if (!showsOutcome(view)) showHint(view, "ready");
-    if (!usable || !showsOneDay(state)) void modal.dismiss();
+    // On a day that a colleague has closed it stays: a form that vanishes looks like a check that was taken.
+    if (context.currentWorkdayScope() !== openedFor || !showsOneDay(state)) void modal.dismiss();
   }
 
   /** A late answer must not touch a form that now belongs to another day, city or person. */
   function captureForm(): StillCurrent {
     const routeRender = context.captureRouteRender();
     const sameOwner = context.captureWriteOwner();
-    return () =>
-      routeRender.current() &&
-      sameOwner() &&
-      showsOneDay(context.state) &&
-      !context.state.dayClosedPersisted &&
-      context.canWriteWorkday();
+    return () => routeRender.current() && sameOwner() && showsOneDay(context.state) && context.canWriteWorkday();
   }
 
   /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */

@@ -1,5 +1,5 @@
 // A saved shift is cancelled by the server, for a reason that the operator gives.
-import type { DangerOptions } from "../../../contracts/dialogs";
+import type { DangerDecision, DangerOptions } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
@@ -19,6 +19,14 @@ interface Cancellation {
   row: WorkdayRow;
   isCurrent: StillCurrent;
   removeLocalRow(row: WorkdayRow): void;
+}
+
+type Question = DangerOptions & { title: string };
+
+interface Cancelled {
+  isCancelled: boolean;
+  asTest: boolean;
+  data: Reply;
 }
 
 const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
@@ -49,8 +57,9 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   const { host, state, owners } = context;
   const name = row.employee || "без имени";
   const money = (amount: number) => formatMoney(host, amount);
+  const mayPurge = state.profile?.can_approve === true;
 
-  function ordinaryQuestion(): DangerOptions {
+  function ordinaryQuestion(): Question {
     return {
       title: `Удалить выход «${name}»?`,
       // Not what was typed here and never got there.
@@ -61,14 +70,14 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     };
   }
 
-  const testQuestion: DangerOptions = {
+  const testQuestion: Question = {
     title: `Отменить тестовый выход ${TEST_IDENTITY}?`,
     detail:
       "Выход исчезнет из рабочего списка. Исходный выход, чеки и история применения плана сохранятся. Подтверди, что это тестовый выход. Сервер проверит нулевые суммы и отсутствие действующих чеков, начислений и защищённых денежных связей.",
     okText: "Отменить выход",
   };
 
-  function linkedQuestion(refusal: Reply): DangerOptions {
+  function linkedQuestion(refusal: Reply): Question {
     const linked = describeDependencies(refusal, money);
     const facts = linked ? `Связанные данные: ${linked}.` : "У выхода есть защищённые связанные записи.";
     return {
@@ -78,54 +87,79 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
     };
   }
 
-  /** Nothing when the operator stepped back, or has turned away from a shift that is gone. */
-  async function askAndCancel(question: DangerOptions, asTest: boolean) {
+  /** What the question names: a check that arrives meanwhile must not be voided unseen. */
+  function captureSeen() {
     const [typed, stored] = [row._dirtyMoney?.revenue && parseMoney(row.revenue), row._serverRevenue];
     // Of a name that is being typed, or was refused, the server has the former one.
     const former = row._personBefore ?? shownVersion(row) ?? row;
     const expected_names = [row.employee, former.employee];
     const expected_bonus = row._dirtyMoney?.bonus ? undefined : parseMoney(row.bonus);
-    const decision = await host.danger(question);
-    if (!decision) return undefined;
+    return () => {
+      // What the operator had typed may have arrived, too, and is no news.
+      const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
+      return { expected_revenue: hasTypedArrived ? typed : stored, expected_bonus, expected_names };
+    };
+  }
+
+  function cancel(decision: DangerDecision, seen: () => object, asTest: boolean): Promise<Cancelled | undefined> {
     return queue.withSavesHeld(row, async () => {
       if (!isCurrent()) throw new Error("вернись к этому дню и повтори");
       context.demandWriteRight();
-      // A check that has arrived meanwhile must not be voided unseen. What the operator had typed may have, too, and is no news.
-      const hasTypedArrived = typed !== undefined && typed !== false && !row._dirtyMoney?.revenue;
-      const seen = { expected_revenue: hasTypedArrived ? typed : stored, expected_bonus, expected_names };
       const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
       const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
       const { response, data } = asTest
         ? await postTimed(context, `${shift}/cancel-test`, purge)
-        : await postTimed(context, `${shift}/cancel`, { ...decision, ...seen });
+        : await postTimed(context, `${shift}/cancel`, { ...decision, ...seen() });
       const isCancelled = response.ok && data.ok !== false;
       return isCurrent() || !isCancelled ? { isCancelled, asTest, data } : undefined;
     });
   }
 
-  const mayPurge = state.profile?.can_approve === true;
+  function refusalOf({ asTest, data }: Cancelled): string {
+    const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
+    const linked = describeDependencies(data, money);
+    return linked ? `${refusal} — ${linked}` : refusal;
+  }
+
+  const offersPurge = ({ isCancelled, asTest, data }: Cancelled) =>
+    !isCancelled && !asTest && mayPurge && LINKED_RECORDS.includes(data.code ?? "");
+
+  /** Nothing when the operator stepped back, or has turned away from a shift that is gone. */
+  async function askAndCancel(question: () => Question, asTest: boolean): Promise<Cancelled | undefined> {
+    let seen = captureSeen();
+    let result: Cancelled | undefined;
+    let failure: unknown;
+    await host.danger({
+      ...question(),
+      async send(decision) {
+        result = undefined;
+        try {
+          result = await cancel(decision, seen, asTest);
+          if (!result || result.isCancelled || !isCurrent() || offersPurge(result)) return true;
+          await owners.merge.compareWithServer();
+          host.toast(refusalOf(result), "error");
+        } catch (error) {
+          if (isCurrent()) throw error;
+          failure = error;
+        }
+        seen = captureSeen();
+        return !isCurrent() || question();
+      },
+    });
+    if (failure) throw failure;
+    return result;
+  }
+
   const isTest = mayPurge && isTestShift(row);
-  let result = await askAndCancel(isTest ? testQuestion : ordinaryQuestion(), isTest);
-  if (
-    result &&
-    !result.isCancelled &&
-    isCurrent() &&
-    mayPurge &&
-    !isTest &&
-    LINKED_RECORDS.includes(result.data.code ?? "")
-  ) {
-    result = await askAndCancel(linkedQuestion(result.data), true);
+  let result = await askAndCancel(isTest ? () => testQuestion : ordinaryQuestion, isTest);
+  if (result && isCurrent() && offersPurge(result)) {
+    const { data } = result;
+    result = await askAndCancel(() => linkedQuestion(data), true);
   }
   if (!result) return false;
   const { isCancelled, asTest, data } = result;
-  if (!isCancelled) {
-    const refusal = data.error || (asTest ? "Тестовый выход не отменён" : "Удаление выхода отклонено сервером");
-    const linked = describeDependencies(data, money);
-    const message = linked ? `${refusal} — ${linked}` : refusal;
-    if (!isCurrent()) throw new Error(message);
-    host.toast(message, "error");
-    return false;
-  }
+  if (!isCancelled && !isCurrent()) throw new Error(refusalOf(result));
+  if (!isCancelled) return false;
   const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;
   if (typeof revision === "number") state.dayRevision = revision;
   owners.merge.noteAcknowledgedWrite();

@@ -134,6 +134,13 @@ export function createSaveQueue(context: WorkdayContext) {
     return outcome;
   }
 
+  /** Without the pause for the next key. Answers whether the server holds it. */
+  async function saveAtOnce(row: WorkdayRow): Promise<boolean> {
+    let outcome = await saveRow(row);
+    while (outcome === "again") outcome = await saveRow(row);
+    return outcome === "saved";
+  }
+
   /** Asks about the lowered takings whose question waits for the person to leave the fields. */
   async function resumeHeldRows(): Promise<void> {
     state.rows.forEach(noteMeant);
@@ -203,6 +210,7 @@ export function createSaveQueue(context: WorkdayContext) {
 
   return {
     scheduleRowSave,
+    saveAtOnce,
     explainLowering,
     flushRowSaves,
     /** How long people have taken in this page to answer the questions about lowered takings. */

@@ -350,9 +350,9 @@ describe("a deletion", () => {
   test("leaves the shift alone when a check arrives before the reason is given", async () => {
     const { open, clock, server, shiftsOf } = startEvening();
     const page = await open();
-    page.askDangerAction.mockImplementationOnce(async () => {
+    page.askDangerAction.mockImplementationOnce(async (question) => {
       server.switches.deliverCheck({ employee: VERA, amount: 600 });
-      return REASON;
+      return page.explain(question);
     });
     const remove = () => clock.until(page.screen.deleteRow(page.row(VERA).id));
     expect([await remove(), await shiftsOf(VERA)]).toMatchObject([false, [{ revenue: 600 }]]);
@@ -366,17 +366,17 @@ describe("a deletion", () => {
     const page = await open();
     const remove = () => clock.until(page.screen.deleteRow(page.row(VERA).id));
     await page.type(VERA, "revenue", "900");
-    page.askDangerAction.mockImplementationOnce(async () => {
+    page.askDangerAction.mockImplementationOnce(async (question) => {
       await clock.sleep(5000);
       server.switches.deliverCheck({ employee: VERA, amount: 600 });
-      return REASON;
+      return page.explain(question);
     });
     expect([await remove(), await shiftsOf(VERA)]).toMatchObject([false, [{ revenue: 1500 }]]);
     await page.merge();
     await page.type(VERA, "revenue", "2000");
-    page.askDangerAction.mockImplementationOnce(async () => {
+    page.askDangerAction.mockImplementationOnce(async (question) => {
       await clock.sleep(5000);
-      return REASON;
+      return page.explain(question);
     });
     expect([await remove(), await shiftsOf(VERA)]).toEqual([true, []]);
     expect(page.line.writes()).toMatchObject([{ revenue: 900 }, REASON, { revenue: 2000 }, REASON]);

@@ -106,7 +106,7 @@ export function askDangerAction(options: DangerOptions = {}): Promise<DangerDeci
   const dialog = ownDialog("dangerActionDialog");
   dialog.className = "app-prompt-dialog danger-action-dialog dialog dialog-wide";
   dialog.classList.toggle("is-neutral", options.tone === "neutral");
-  const { answer, settle, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
+  const { answer, deliver, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
   const attachedProof = collectProof(dialog, signal);
   const button = dialog.querySelector("[type=submit]");
 
@@ -123,7 +123,7 @@ export function askDangerAction(options: DangerOptions = {}): Promise<DangerDeci
       const proof = await attachedProof();
       // Sent without the photo that explains it, the change could not get one any more.
       if (proof === undefined || signal.aborted) return;
-      if (!options.send || (await options.send({ reason, proof }))) settle({ reason, proof });
+      await deliver({ reason, proof }, options.send);
     } finally {
       button?.removeAttribute("aria-busy");
     }

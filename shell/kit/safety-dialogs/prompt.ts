@@ -29,8 +29,17 @@ function promptForm({ title, label, placeholder, unit, okText, cancelText, multi
 export function askPrompt(options: PromptOptions = {}): Promise<string | null> {
   const dialog = ownDialog("appPromptDialog");
   dialog.className = "app-prompt-dialog dialog";
-  const { answer, settle, signal } = openForm<string>(dialog, promptForm(options));
-  dialog.addEventListener("submit", () => settle(typedText(dialog)), { signal });
+  const { answer, settle, deliver, signal } = openForm<string>(dialog, promptForm(options));
+  const button = dialog.querySelector("[type=submit]");
+
+  async function submit(): Promise<void> {
+    if (button?.ariaBusy === "true") return;
+    button?.setAttribute("aria-busy", "true");
+    await deliver(typedText(dialog), options.send);
+    button?.removeAttribute("aria-busy");
+  }
+
+  dialog.addEventListener("submit", submit, { signal });
   onBackdropClick(dialog, () => settle(null), signal);
 
   const field = fieldOf(dialog);

@@ -1,7 +1,10 @@
+import type { SendAnswer } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
 import { closest } from "../../../lib/dom/dom";
 import { ignoreOpeningPress } from "../../../lib/dom/opening-press";
-import { showQuestion } from "../../../lib/screen/kept-dialogs";
+import { errorMessage } from "../../../lib/parse";
+import { showQuestion, whileAnswered } from "../../../lib/screen/kept-dialogs";
+import { showToast } from "../../toast/toast";
 import { hydrateIcons } from "../icons";
 import { onClosed } from "./modal";
 
@@ -9,6 +12,8 @@ interface FormQuestion<Answer> {
   answer: Promise<Answer | null>;
   /** Only the first answer counts. */
   settle(value: Answer | null): void;
+  /** Settles once `send` has got it through, or at once where there is none. */
+  deliver(value: Answer, send?: SendAnswer<Answer>): Promise<void>;
   /** Aborted by the answer. */
   signal: AbortSignal;
 }
@@ -32,6 +37,18 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
     resolve(value);
   }
 
+  async function deliver(value: Answer, send?: SendAnswer<Answer>): Promise<void> {
+    try {
+      const isDone = !send || (await whileAnswered(dialog, () => send(value)));
+      if (isDone === true) return settle(value);
+      if (!isDone || signal.aborted) return;
+      dialog.querySelector(".app-prompt-title")?.replaceChildren(isDone.title);
+      dialog.querySelector(".dialog-text")?.replaceChildren(isDone.detail ?? "");
+    } catch (error) {
+      showToast(errorMessage(error), "error");
+    }
+  }
+
   cancelEarlier.get(dialog)?.();
   cancelEarlier.set(dialog, () => settle(null));
   dialog.innerHTML = form.markup;
@@ -47,7 +64,7 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
   onClosed(dialog, () => settle(null), signal);
   showQuestion(dialog);
   fieldOf(dialog)?.focus();
-  return { answer, settle, signal };
+  return { answer, settle, deliver, signal };
 }
 
 export function fieldOf(dialog: HTMLDialogElement): HTMLInputElement | HTMLTextAreaElement | null {

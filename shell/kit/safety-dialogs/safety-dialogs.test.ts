@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { SendAnswer } from "../../../contracts/dialogs";
 import { sleep } from "../../../lib/async";
 import { endTyping, withFreeHands } from "../../../lib/screen/free-hands";
 import { closeLeftQuestions } from "../../../lib/screen/kept-dialogs";
@@ -349,6 +350,35 @@ describe("danger dialog", () => {
     expect(await answer).toMatchObject({ reason: "дубль", proof: { name: "скрин.png" } });
   });
 });
+
+test.each([
+  ["a prompt", (send: SendAnswer<unknown>) => askPrompt({ title: "Отклонить пост", multiline: true, send })],
+  ["a question for the reason", (send: SendAnswer<unknown>) => askDangerAction({ title: "Удалить выход?", send })],
+])(
+  "%s keeps the words until they are taken, says anew what it is about, and what its write asks comes over it",
+  async (_kind, ask) => {
+    const isSure = vi.fn();
+    const send = vi
+      .fn<SendAnswer<unknown>>()
+      .mockRejectedValueOnce(new Error("Нет сети"))
+      .mockResolvedValueOnce({ title: "Сбор теперь 3 450 ₽" })
+      .mockImplementationOnce(async () => isSure(await askConfirm("Пересчитать?")) ?? true);
+    const answer = ask(send);
+    submit("не вышел на смену");
+    await expect.poll(told).toEqual([["Нет сети", "error"]]);
+    find("dialog[open] [type=submit]").click();
+    await expect.poll(titleOnTop).toBe("Сбор теперь 3 450 ₽");
+    expect(field().value).toBe("не вышел на смену");
+    find("dialog[open] [type=submit]").click();
+    await expect.poll(() => document.querySelector("#confirmDialog[open]")).toBeTruthy();
+    await userEvent.click(find("#confirmOkBtn"));
+    expect([await answer, isSure.mock.calls, document.querySelector("dialog[open]")]).toEqual([
+      expect.anything(),
+      [[true]],
+      null,
+    ]);
+  },
+);
 
 test("the skeleton's widths cycle", () => {
   expect(skeletonHtml(7).markup.match(/\d+(?=%)/g)).toEqual(["62", "84", "46", "74", "58", "62", "84"]);

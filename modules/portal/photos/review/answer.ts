@@ -30,7 +30,14 @@ export function createAnswer(
   answered: () => unknown,
 ) {
   const command = createCommand(host, { failure: "Не удалось отправить ответ" });
-  const drafts = createDrafts(host, (key) => key === filled?.key && fill(key));
+  const drafts = createDrafts(host, {
+    changed: (key) => key === filled?.key && fill(key),
+    refused(message) {
+      host.toast(`Ответ не принят. ${message}`, "error");
+      // The next press stands on what is there now.
+      void answered();
+    },
+  });
   let filled: { key: string; box: HTMLTextAreaElement } | undefined;
 
   function fill(key: string): void {
@@ -69,8 +76,7 @@ export function createAnswer(
     const now = shown();
     if (!now || refusesInPreview(host)) return;
     const { review, photo } = now;
-    const [key, draft, sentBefore] = [keyOf(now), draftOf(now), drafts.get(keyOf(now))?.sent];
-    const waiting = sentBefore?.isRefused ? undefined : sentBefore;
+    const [key, draft, waiting] = [keyOf(now), draftOf(now), drafts.get(keyOf(now))?.sent];
     if (waiting && (waiting.resolved || !resolved)) return host.toast(QUEUED, "warn");
     const text = (!waiting && filled?.box.value.trim()) || (resolved ? "Исправлено" : "");
     if (!text) return host.toast("Напиши ответ", "warn");
@@ -94,7 +100,7 @@ export function createAnswer(
       return void report(host, outcome, done, QUEUED);
     }
     // Not queued: the next press stands on the review that is on screen.
-    if (sent && drafts.get(key)?.sent === sent) await keep({ ...draft, baseline: undefined, sent: sentBefore });
+    if (sent && drafts.get(key)?.sent === sent) await keep({ ...draft, baseline: undefined, sent: waiting });
     if (!report(host, outcome, done)) return;
     if (filled?.key === key) filled.box.value = "";
     await answered();

@@ -3,7 +3,7 @@ import type { GalleryBaseline } from "../../../../contracts/galleries";
 import type { Host } from "../../../../contracts/host";
 import { warnOnFailure } from "../../../../lib/async";
 import { asRecord } from "../../../../lib/parse";
-import { followWrite } from "../../../../lib/screen/follow";
+import { type FollowedWrite, followWrite } from "../../../../lib/screen/follow";
 
 export interface Draft {
   body: string;
@@ -11,7 +11,7 @@ export interface Draft {
   baseline?: GalleryBaseline;
   expiresAt: number;
   /** The command that carries exactly this text. */
-  sent?: { key: string; resolved: boolean; isRefused?: boolean };
+  sent?: { key: string; resolved: boolean };
 }
 
 export const draftKey = (galleryId: string, photoId: string) => `gallery-reply:${galleryId}:${photoId}`;
@@ -21,8 +21,14 @@ function isDraft(value: unknown): value is Draft {
   return typeof body === "string" && typeof expiresAt === "number";
 }
 
-/** `changed` hears of a draft that came from the device or was dropped. */
-export function createDrafts(host: Pick<Host, "signal">, changed: (key: string) => void) {
+interface Listener {
+  /** A draft has come from the device, or was dropped. */
+  changed(key: string): void;
+  /** The server has refused an answer, and its text is a draft again. */
+  refused(message: string): void;
+}
+
+export function createDrafts(host: Pick<Host, "signal">, { changed, refused }: Listener) {
   const drafts = new Map<string, Draft | undefined>();
 
   async function put(key: string, draft: Draft): Promise<void> {
@@ -30,16 +36,21 @@ export function createDrafts(host: Pick<Host, "signal">, changed: (key: string) 
     await globalThis.TarkelOfflineOperations?.saveDraft(key, draft, draft.expiresAt);
   }
 
+  /** In the queue it would hold back every later answer of its gallery. */
+  async function takeBack({ message, entry }: Extract<FollowedWrite, { state: "refused" }>): Promise<void> {
+    if (await globalThis.TarkelPWA?.discardRejected(entry)) refused(message);
+  }
+
   /** Confirmed, the text is gone. Refused or removed, it stays, freed of the baseline that it failed on. */
   function follow(key: string, sentKey: string): void {
-    followWrite(host, sentKey, ({ state }) => {
+    followWrite(host, sentKey, (write) => {
+      const { state } = write;
+      if (state === "refused")
+        return warnOnFailure("[galleries] a refused answer stays in the queue", () => takeBack(write));
       const draft = drafts.get(key);
       if (draft?.sent?.key !== sentKey) return;
       const { body, expiresAt, sent } = draft;
-      // A refused command may yet be sent again from the device's queue.
-      const isOnDevice = state === "waiting" || state === "refused";
-      const carrier = isOnDevice ? { ...sent, isRefused: state === "refused" } : undefined;
-      const next = { body: state === "confirmed" ? "" : body, expiresAt, sent: carrier };
+      const next = { body: state === "confirmed" ? "" : body, expiresAt, sent: state === "waiting" ? sent : undefined };
       warnOnFailure("[galleries] a draft was not settled", () => put(key, next));
       if (state === "confirmed") changed(key);
     });

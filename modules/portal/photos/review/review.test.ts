@@ -68,15 +68,20 @@ test("an answer that waits is sent once, however often it is pressed and the pag
   expect(said(server, 1)).toEqual(["Спасибо"]);
 });
 
-test("a refused answer keeps its text, and goes through once the refused one is removed", async () => {
-  const { server } = await openReview();
+test("a refused answer is told in the server's words and keeps its text, and neither it nor a later one is held back", async () => {
+  const { server, toasts } = await openReview();
   type("Сделаю");
-  const refused = server.switches.refuse(MESSAGES, 422, { ok: false, error: "Позже" });
+  const refused = server.switches.refuse(MESSAGES, 422, { ok: false, error: "Разбор закрыт" });
   press("[data-pgr-reply]");
-  await soon(waiting).toMatchObject([{ status: "failed" }]);
+  await soon(() => toasts).toContain("Ответ не принят. Разбор закрыт");
+  await soon(waiting).toEqual([]);
   refused.off();
 
-  for (const entry of await waiting()) await globalThis.TarkelPWA?.discardRejected(entry);
+  press("[data-pgr-next]");
+  type("Спасибо");
+  press("[data-pgr-reply]");
+  await soon(() => said(server, 1)).toEqual(["Спасибо"]);
+  press("[data-pgr-prev]");
   await soon(() => {
     if (box()?.value) press("[data-pgr-reply]");
     return said(server, 0)?.slice(2);

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Ответ не принят.": ["The reply was not accepted.", "Адказ не прыняты.", "Жауап қабылданбады."],
   "Ответ сохранён на устройстве и ожидает подтверждения сервера": ["The answer is saved on the device and awaits the server's confirmation", "Адказ захаваны на прыладзе і чакае пацвярджэння сервера", "Жауап құрылғыда сақталды және сервердің растауын күтуде"],
   "Не удалось отправить ответ": ["Could not send the answer", "Не ўдалося адправіць адказ", "Жауапты жіберу мүмкін болмады"],
   "Черновик не сохранён": ["The draft was not saved", "Чарнавік не захаваны", "Нобай сақталмады"],
