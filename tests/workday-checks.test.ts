@@ -107,7 +107,9 @@ test("a colleague's close shuts the form, and its button then says why", async (
   await app.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await expect(page.locator("#workdayManualCheck")).toBeHidden();
   // The closed day moves the button, and a forced click does not wait for it to stand still.
-  await expect(page.locator("[data-workday-manual-check-open]")).toHaveAttribute("title", "Сначала открой смену");
+  const opener = page.locator("[data-workday-manual-check-open]");
+  await expect(opener).toHaveAccessibleDescription("Сначала открой смену");
+  await expect(opener).toHaveAccessibleName(/^Внести чек/);
   await form.open();
   await saw(page, "Сначала открой смену");
   await expect(form.dialog).toBeHidden();
