@@ -47,12 +47,8 @@ export interface SharedStagedReply {
 
 declare global {
   interface Globals {
-    /** Any kind but "ad" is an ordinary expense. With a record the dialog corrects it. `month` is the one on screen. */
-    openExpenseDialog(
-      kind?: ExpenseKind | "income",
-      editItem?: ExpenseRecord,
-      month?: string,
-    ): Promise<boolean | undefined>;
+    /** Any kind but "ad" is an ordinary expense. With a record the dialog corrects it. */
+    openExpenseDialog(kind?: ExpenseKind | "income", editItem?: ExpenseRecord): Promise<boolean | undefined>;
     openRejectedExpenseEditor(item: ExpenseRecord | null | undefined): Promise<boolean | undefined>;
     expenseFormIsSaving?(): boolean | undefined;
     finbOpenFiles(id: string): Promise<unknown>;

@@ -140,15 +140,15 @@ test("the chat's button, which comes late, moves no other button of the top bar"
 test("beside colleagues' faces the top bar stays one line, and opening the chat moves nothing in it", async ({
   app,
 }) => {
-  for (const login of ["manager", "regional", "director"]) await app.open(login, { route: "today" });
+  for (const login of ["manager", "regional", "director", "admin"]) await app.open(login, { route: "today" });
   const page = await app.open("owner", { route: "today" });
   const lines = () => page.locator(".topbar").evaluate((bar) => Math.round(bar.getBoundingClientRect().height / 60));
   for (const route of ["today", "duels", "integrity"]) {
     await page.evaluate((next) => location.assign(`#${next}`), route);
     await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
-    await expect(page.locator("#presenceStack .avatar")).toHaveCount(3);
+    await expect(page.locator("#presenceStack .avatar")).toHaveCount(4);
     await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
-    for (const width of [844, 1101, 1280]) {
+    for (const width of [768, 901, 1101, 1280]) {
       await page.setViewportSize({ width, height: 720 });
       await expect.poll(lines, `${route}, ${width} px`).toBe(1);
     }

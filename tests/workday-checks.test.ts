@@ -114,7 +114,9 @@ test("a colleague closes the day under a check that is being entered: the form s
   await page.keyboard.press("Escape");
   await expect(form.dialog).toBeHidden();
   // The closed day moves the button, and a forced click does not wait for it to stand still.
-  await expect(page.locator("[data-workday-manual-check-open]")).toHaveAttribute("title", "Сначала открой смену");
+  const opener = page.locator("[data-workday-manual-check-open]");
+  await expect(opener).toHaveAccessibleDescription("Сначала открой смену");
+  await expect(opener).toHaveAccessibleName(/^Внести чек/);
   await form.open();
   await saw(page, "Сначала открой смену");
   await expect(form.dialog).toBeHidden();

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { groupedDigits } from "../../lib/domain/money";
+import { globals } from "../../lib/globals";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { startClock } from "../../tests/support/running-clock";
@@ -41,7 +42,14 @@ test("while the month that has just ended is on screen, a new expense is offered
   press("[data-finb-add]");
   await offered("#expenseDate").toBe("2026-07-31");
   press("#cancelExpenseButton");
+  // As the page's «+» does.
+  await globals.openExpenseDialog("expense");
+  await offered("#expenseDate").toBe("2026-07-31");
+  press("#cancelExpenseButton");
   await open("dir");
+  await globals.openExpenseDialog("expense");
+  await offered("#expenseDate").toBe("2026-08-02");
+  press("#cancelExpenseButton");
   press("[data-dirb-prev]");
   press("[data-ddbt-view=finance]");
   await expect.poll(() => document.querySelector("[data-dirb-direxp-add]")).not.toBeNull();

@@ -20,6 +20,7 @@ import { type Filters, PAGE_SIZE, periodScope, UNFILTERED } from "./filters";
 import { createFrame } from "./frame";
 import { bindKindSwitch, tellHowToSwitch } from "./kinds";
 import { createList } from "./list";
+import { onScreen } from "./on-screen";
 import { createRail } from "./rail";
 import { createBookRead } from "./read";
 import type { BookData } from "./read/model";
@@ -154,7 +155,8 @@ export default defineScreen({
       if (await load()) void host.load("expenses.dialogs");
     }
 
-    const add = () => globals.openExpenseDialog(kind, undefined, book.isBoard() ? book.period().month : "");
+    onScreen.month = () => (book.isOpen() && book.isBoard() ? book.period().month : "");
+    const add = () => globals.openExpenseDialog(kind);
     bindLook(page, host.signal);
     bindKindSwitch(book);
     bindActions(host, page, { click: { "finb-add": add } });

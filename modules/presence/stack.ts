@@ -1,5 +1,5 @@
 // The faces in the top bar, and the popover that lists the people and shows where one of them is.
-import { closest, isNarrowScreen, NARROW_SCREEN, onAttention } from "../../lib/dom/dom";
+import { closest, onAttention } from "../../lib/dom/dom";
 import { paint } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
@@ -7,6 +7,9 @@ import { host, state } from "./page";
 import { listHtml, profileHtml, stackHtml } from "./people-markup";
 
 const ROW = "[data-presence-uid]";
+
+/** On phones and upright tablets more would not fit into the bar's one row. */
+const ONE_FACE = matchMedia("(max-width: 1000px)");
 
 /** Empty while the list is shown. */
 let profileUid = "";
@@ -46,7 +49,7 @@ export function renderPresenceStack(): void {
   const people = state.presenceActive;
   if (!stack) return;
   stack.toggleAttribute("hidden", !people.length);
-  paint(stack, stackHtml(people, isNarrowScreen() ? 1 : 5));
+  paint(stack, stackHtml(people, ONE_FACE.matches ? 1 : 5));
   stack.setAttribute("aria-label", `Сейчас в сети: ${people.map(({ name }) => name).join(", ")}`);
   if (!people.length) setOpen(false);
   else if (isOpen()) renderPresencePopover();
@@ -121,5 +124,5 @@ export function wireStack(onOpen: () => void): void {
   popover()?.addEventListener("keydown", moveBetweenRows);
   onAttention((event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
   document.addEventListener("keydown", (event) => event.key === "Escape" && isOpen() && closeToStack());
-  matchMedia(NARROW_SCREEN).addEventListener("change", renderPresenceStack);
+  ONE_FACE.addEventListener("change", renderPresenceStack);
 }

@@ -7,6 +7,7 @@ import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
+import { focusWhole } from "../../../lib/dom/hold-place";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { daysText } from "../../../lib/domain/counts";
@@ -114,12 +115,23 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
     }
   }
 
+  /** What was pressed has gone with the view before it. */
+  async function focusHeading(opening: unknown): Promise<void> {
+    const isStillOpen = capture();
+    await opening;
+    const heading = page.academyBody.querySelector("h2");
+    if (heading && isStillOpen()) focusWhole(heading);
+  }
+
   function open(view: AcademyView, held: Partial<LearnerState> = {}): unknown {
+    const isChosenByKey = page.academyBody.querySelector(":focus-visible");
     Object.assign(state, held, { view });
     begin();
     refreshHeader();
     scrollTo(0, 0);
-    return views[view]?.();
+    const opening = views[view]?.();
+    if (isChosenByKey) void focusHeading(opening);
+    return opening;
   }
 
   function openTab(tab: AcademyTab): unknown {

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { AcademyLesson, AcademyOverview, LessonMediaItem } from "../../../contracts/academy";
 import type { AcademyMediaOffline, LessonMediaManifest } from "../../../contracts/stored-files";
 import { globals } from "../../../lib/globals";
@@ -109,6 +110,15 @@ async function openFirstLesson(isQuiet: boolean) {
   await expect.poll(shown).toContain("Урок 1 из 3");
   return mounted;
 }
+
+test("whoever opens the next lesson by key is at its heading", async () => {
+  await openFirstLesson(false);
+  await expect.poll(() => body().querySelector("[data-acad-foot] [data-acad-lesson]")).toBeTruthy();
+  body().querySelector<HTMLElement>("[data-acad-foot] [data-acad-lesson]")?.focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(shown).toContain("Урок 2 из 3");
+  await expect.poll(() => document.activeElement).toBe(body().querySelector("h2"));
+});
 
 test("reading earns XP once, the second lesson completes the quest, and a refusal leaves the button usable", async () => {
   const { server, toasts, setOnline } = await openFirstLesson(false);

@@ -22,7 +22,7 @@ export default defineEntry({
       ...createFilesDialog(host, uploader),
       offerSharedFiles: createChooser(host, dialog.shareFilesToExpense),
       expenseFormIsSaving: dialog.isSaving,
-      openExpenseDialog: async (...given) => Boolean(dialog.openExpenseDialog(...given)),
+      openExpenseDialog: async (kind, item) => Boolean(dialog.openExpenseDialog(kind, item)),
       async openRejectedExpenseEditor(item) {
         if (item?.approval === "rejected") return Boolean(dialog.openExpenseDialog(item.kind, item));
         if (item) host.toast("Расход уже отправлен на одобрение", "info");

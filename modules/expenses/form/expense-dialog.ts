@@ -22,6 +22,7 @@ import { prepareExpenseFile } from "../files/prepare";
 import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
+import { onScreen } from "../on-screen";
 import { createRecognition } from "../recognition/recognize";
 import { type Draft, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
 import { readBook } from "./entry-write";
@@ -230,14 +231,14 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return true;
   }
 
-  function openExpenseDialog(kind?: string, item?: ExpenseRecord, month = ""): Draft {
+  function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
     const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
     const lost = item ? undefined : creations.takeLost(book);
     const correction = item && lostCorrections.get(item.id);
     const fresh: Draft = {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
-      offeredDate: offeredDate(month, host.city.businessDate()),
+      offeredDate: offeredDate(onScreen.month(), host.city.businessDate()),
       editId: item?.id ?? "",
       shown: item && enteredOf(item),
       restored: lost?.values,

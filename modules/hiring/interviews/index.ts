@@ -28,6 +28,7 @@ import "../../../lib/screen/look/editor.css";
 import "./interviews.css";
 
 const COUNTDOWN_STEP_MS = 30_000;
+const LOW_WINDOW = matchMedia("(min-width: 1101px) and (max-height: 919px)");
 
 export function createInterviews(hiring: Hiring) {
   const { host, presentation, interviewSources: sources } = hiring;
@@ -39,6 +40,7 @@ export function createInterviews(hiring: Hiring) {
     addInterviewButton: "button",
     interviewSearch: "input",
     interviewSources: "element",
+    ivbStrip: "element",
     interviewTiles: "element",
     interviewList: "element",
     ivbHero: "element",
@@ -71,6 +73,13 @@ export function createInterviews(hiring: Hiring) {
     today: host.city.today(),
     city: host.city.code(),
   }));
+
+  /** In a low window the list comes first: its filters have the tiles' counts. Keys, too, go in the order that is seen. */
+  function placeStrip(): void {
+    elements.interviewsBody.insertAdjacentElement(LOW_WINDOW.matches ? "beforeend" : "afterbegin", elements.ivbStrip);
+  }
+  placeStrip();
+  LOW_WINDOW.addEventListener("change", placeStrip, { signal: host.signal });
 
   function currentView(): ListView {
     const isRecruiter = isHiringOnly(host.state.profile);

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { InterviewRecord, InterviewsReply } from "../../../contracts/hiring";
 import { sleep } from "../../../lib/async";
 import { MEANT_MS } from "../../../lib/dom/not-taken";
@@ -330,6 +330,24 @@ test("SMS are sent on request, and switching them off takes the consent along", 
   press(row, "Вкл");
   await expect.poll(() => textOf(`${row} .iv-sms-state`)).toBe("SMS выключены");
   expect(stored).toMatchObject({ smsEnabled: false, smsConsent: false });
+});
+
+test("keys go through the list and its tiles in the order in which the window shows them", async () => {
+  await mountScreen("interviews", "owner");
+  const places = () => {
+    const parts = [...document.querySelectorAll("#interviewsBody > :not([hidden], :empty)")];
+    return parts.map((part) => part.getBoundingClientRect().top);
+  };
+  const tilesTop = () => at("#ivbStrip")?.getBoundingClientRect().top ?? 0;
+  const listTop = () => at("#ivBetaBoard")?.getBoundingClientRect().top ?? 0;
+  for (const [height, tilesFirst] of [
+    [640, false],
+    [1000, true],
+  ] as const) {
+    await page.viewport(1366, height);
+    await expect.poll(() => tilesTop() < listTop()).toBe(tilesFirst);
+    expect(places()).toEqual(places().toSorted((one, other) => one - other));
+  }
 });
 
 test("an observer only looks, and a recruiter sees neither SMS nor the hire", async () => {

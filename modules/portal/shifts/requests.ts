@@ -14,6 +14,7 @@ import { portalDayLabel } from "../periods";
 import type { OwnWeek } from "./week";
 
 const REQUEST_SENT = "Заявка отправлена — ждёт подтверждения";
+const IN_QUEUE = "Статус отправки — в очереди";
 
 /** Which day it was is seen at once: the free times of several days stand close together. */
 export function withDay(text: string, date: string, time: string): string {
@@ -94,7 +95,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
           path,
           target,
           done: named(REQUEST_SENT),
-          saved: named("Заявка сохранена на устройстве. Статус отправки — в очереди"),
+          saved: `${named("Заявка сохранена на устройстве")}. ${IN_QUEUE}`,
           alreadySaved: named("Эта заявка уже сохранена на устройстве"),
         },
         control,
@@ -116,7 +117,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
       target: { slotId },
       more: { expectedSlot: { slotDate: entry.slot_date, slotTime: entry.slot_time, status: REQUESTED, employeeId } },
       done: named("Запись отменена"),
-      saved: named("Отзыв сохранён на устройстве. Статус отправки — в очереди"),
+      saved: `${named("Отзыв сохранён на устройстве")}. ${IN_QUEUE}`,
       alreadySaved: named("Отзыв уже сохранён на устройстве"),
     };
   }

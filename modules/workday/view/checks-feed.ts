@@ -52,15 +52,15 @@ function manualCheckObstacle(): string {
 
 function frameHtml(read: ChecksRead): Html {
   const obstacle = manualCheckObstacle();
-  const hint = obstacle || "Внести чек за сотрудника";
+  const label = "Внести чек за сотрудника";
   const status = workdayChecksStatus(read);
   const isLong = mayShow(read) && (state._dayChecksData?.items.length ?? 0) >= LONG_FEED;
   return html`<div class="workday-checks-head">
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
         ><span class="workday-checks-summary">${dotted(textOrDash(summaryText(), read))}</span></button>
-      <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open data-kept-clear title="${hint}"
-        aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
+      <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open data-kept-clear title="${obstacle || label}"
+        aria-label="${label}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
       <small class="workday-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
     </div>
     <div id="betaChecksContent" class="beta-checks-list ${isLong && "is-long"}" tabindex="0" role="group"
