@@ -151,7 +151,7 @@ const FORMS: SharedForms = {
     },
     field: "#noteEditorBody",
     mine: { text: "Мой список", held: "Мой список" },
-    save: saveIn("#noteEditorDialog", ".docs-status"),
+    save: saveIn("#noteEditorDialog", "#noteEditorHint"),
     held: async (server) => [(await noteText(server)).body.text, noteIn(server)?.expiresAt],
     same: {
       change: changeNote("/note", { title: PHONES, body: "Список коллеги" }),
