@@ -204,6 +204,8 @@ function partOf(command: Command): string | undefined {
       return `expense ${expense_id}`;
     case "shift.slot.update":
       return isQuickStatus(command) ? "status" : "booking";
+    case "city.update":
+      return Object.keys(command).find((name) => name.endsWith("_pct")) ?? "city";
     case "shift.slot.delete":
     case "document.rename":
     case "document.move":
