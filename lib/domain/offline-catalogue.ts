@@ -235,7 +235,7 @@ export function canDoWithout(refused: Command, follower: Command): boolean {
 }
 
 const PRESS =
-  /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
+  /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke|set_city)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
 
 /** A command that was one press, without a typed text. If it is refused, the person simply presses again. */
 export const isPress = (operation: unknown, command: Command): boolean =>
