@@ -204,6 +204,8 @@ function partOf(command: Command): string | undefined {
       return `expense ${expense_id}`;
     case "shift.slot.update":
       return isQuickStatus(command) ? "status" : "booking";
+    case "city.update":
+      return Object.keys(command).find((name) => name.endsWith("_pct")) ?? "city";
     case "shift.slot.delete":
     case "document.rename":
     case "document.move":
@@ -233,7 +235,7 @@ export function canDoWithout(refused: Command, follower: Command): boolean {
 }
 
 const PRESS =
-  /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
+  /[._-](delete|archive|provision|extend|toggle|clear-week|nudge|session-revoke|set_city)$|^shift(\.template\.apply|\.availability\.set|-request|-withdraw)$|^check\.edit$/;
 
 /** A command that was one press, without a typed text. If it is refused, the person simply presses again. */
 export const isPress = (operation: unknown, command: Command): boolean =>

@@ -19,13 +19,18 @@ export async function replaceRefused(isMeant: Meant, isSaidAgain = isMeant): Pro
 }
 
 const TOGETHER_MS = 4000;
-const told = new WeakMap<Host["toast"], { at: number; texts: ReadonlySet<string> }>();
+const told = new WeakMap<Host["toast"], { at: number; reasons: Map<string, Set<string>> }>();
 
-/** What waited in one line is refused for one colleague's change, within moments. Each message would cover the one before it. */
-export function tellRefused({ toast }: Pick<Host, "toast">, text: string): void {
+/**
+ * What waited in one line is refused for one colleague's change, within moments. Each message would cover the one before it, so it
+ * says that again: each reason once, behind all that it has stopped.
+ */
+export function tellRefused({ toast }: Pick<Host, "toast">, reason: string, what = ""): void {
   const before = told.get(toast);
   const at = performance.now();
-  const texts = new Set([...(before && at - before.at < TOGETHER_MS ? before.texts : []), text]);
-  told.set(toast, { at, texts });
-  toast([...texts].join("\n"), "error");
+  const reasons = before && at - before.at < TOGETHER_MS ? before.reasons : new Map<string, Set<string>>();
+  reasons.set(reason, (reasons.get(reason) ?? new Set()).add(what));
+  told.set(toast, { at, reasons });
+  const lines = [...reasons].map(([text, names]) => [[...names].filter(Boolean).join(", "), text]);
+  toast(lines.map((line) => line.filter(Boolean).join(": ")).join("\n"), "error");
 }

@@ -152,7 +152,11 @@ export default defineEntry({
       if (outcome.kind !== "queued") return;
       void tellEnding(host, outcome.key, { waits: CITY_WAITS });
       // A refusal leaves the title in its field.
-      followWrite(host, outcome.key, ({ state }) => state === "confirmed" && endRenamingOf(city, title));
+      followWrite(host, outcome.key, async ({ state }) => {
+        // A colleague was faster with something else, and it has gone out after them.
+        if (state === "removed") await cities.refresh();
+        if (state === "confirmed" || cityOf(city.id)?.title === title) endRenamingOf(city, title);
+      });
     }
 
     async function archive(city: AdminCity): Promise<void> {

@@ -3,30 +3,42 @@
 import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
-import { warnOnFailure } from "../../lib/async";
+import type { OutboxEntry } from "../../contracts/outbox";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
-import { asFigure, asNumber, asRecord, asText } from "../../lib/parse";
-import { answerTo, isAwaited } from "../../lib/screen/answer";
+import { asNumber, asRecord, asText } from "../../lib/parse";
+import { answerTo, endingOf, isAwaited } from "../../lib/screen/answer";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { tellEnding } from "../../lib/screen/ending";
-import { followWrites } from "../../lib/screen/follow";
-import { saveRow, typeAgain, wantsMine } from "../../lib/screen/mine-or-theirs";
+import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { saveRow, typeAgain } from "../../lib/screen/mine-or-theirs";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { replaceRefused, tellRefused } from "../../lib/screen/refused-writes";
 
 export const CITY_WAITS = "Сохранено на устройстве · ждёт подтверждения сервера";
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
 
-/** By their names in a write, how a city's baseline and the page call them. */
-const SHARES: Readonly<Record<string, { name: string; label: string }>> = {
-  admin_pct: { name: "admin", label: "Админ" },
-  regional_pct: { name: "regional", label: "Регионал" },
-  regional_director_pct: { name: "regionalDirector", label: "Рег дир" },
+/** What a queued change may set, and how the page calls it. */
+const SETTINGS: Readonly<Record<string, string>> = {
+  title: "Название",
+  timezone: "Часовой пояс",
+  country_code: "Страна",
+  admin_pct: "Админ",
+  regional_pct: "Регионал",
+  regional_director_pct: "Рег дир",
 };
 
-function shareIn(baseline: unknown, key: string): number | undefined {
-  const { shares } = asRecord(asRecord(baseline).city);
-  return asFigure(asRecord(shares)[SHARES[key]?.name ?? ""]) ?? undefined;
+type Settings = Record<string, unknown>;
+
+const settingsIn = (body: object): Settings =>
+  Object.fromEntries(Object.entries(body).filter(([name]) => name in SETTINGS));
+
+/** The same ones, as a city's baseline has them. */
+function seenOf(mine: Settings, baseline: unknown): Settings {
+  const { shares, ...city } = asRecord(asRecord(baseline).city);
+  const { admin, regional, regionalDirector } = asRecord(shares);
+  const seen: Settings = { ...city, admin_pct: admin, regional_pct: regional, regional_director_pct: regionalDirector };
+  return Object.fromEntries(Object.keys(mine).map((name) => [name, seen[name]]));
 }
 
 /** Who gets a share. */
@@ -36,6 +48,11 @@ const holderText = (names: object) =>
     .join();
 
 const percentOf = (share: unknown) => `${Math.round(asNumber(share) * 1000) / 10}%`;
+
+const settingsText = (values: Settings) =>
+  Object.entries(values)
+    .map(([name, value]) => `${SETTINGS[name]} ${name.endsWith("_pct") ? percentOf(value) : value}`)
+    .join(" · ");
 
 type ChangedCity = Pick<AdminCity, "id" | "code" | "title" | "_offlineCurrent">;
 
@@ -50,7 +67,7 @@ interface CityChange {
 }
 
 function operationOf({ method = "POST", action = "", body = {} }: CityChange): string | undefined {
-  if (GRANTS_ACCESS.some((key) => key in body) || "office_rent" in body) return undefined;
+  if ([...GRANTS_ACCESS, "office_rent", "before"].some((key) => key in body)) return undefined;
   if (method === "PATCH") return "city.update";
   if (method === "DELETE" || action === "/archive") return "city.archive";
   return action === "/provision" ? "city.provision" : undefined;
@@ -66,7 +83,7 @@ export function cityWrite(city: ChangedCity, change: CityChange): Write {
         city: city.code,
         current: city._offlineCurrent,
         entityKey: city.id,
-        title: city.title,
+        title: [city.title, settingsText(settingsIn(body))].filter(Boolean).join(" · "),
       }
     : undefined;
   const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;
@@ -92,71 +109,80 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
     await ended();
   }
 
+  /** Whoever set one thing several times is asked once, and about the last of them. */
+  async function settleRefused({ id, path, body, conflict, lastError }: OutboxEntry): Promise<void> {
+    const outbox = globalThis.TarkelPWA;
+    const queued = ((await outbox?.queuedEntries()) ?? []).filter((entry) => entry.path === path);
+    const refusal = queued.find((entry) => entry.id === id);
+    // It has left with an earlier one.
+    if (!outbox || !refusal) return;
+    const cityId = asText(body.entityKey);
+    const names = Object.keys(settingsIn(body));
+    const now = conflict?.current;
+    // The same city is refused for another reason.
+    if (!names.length || !now || isCanonicallyEqual(body.expectedCurrent, now)) {
+      tellRefused(host, conflict?.message || lastError);
+      await outbox.discardRejected(refusal);
+      return refused(cityId);
+    }
+    const same = queued.filter((entry) => Object.keys(settingsIn(entry.body)).every((name) => names.includes(name)));
+    // An earlier one of the same was left without an answer.
+    if (same[0] !== refusal) return;
+    const mine: Settings = Object.assign({}, ...same.map((entry) => settingsIn(entry.body)));
+    const said = (values: Settings) => `${titleOf(cityId)} · ${settingsText(values)}`;
+    const city = { id: cityId, code: asText(body.expectedCity), title: titleOf(cityId), _offlineCurrent: now };
+    const outcome = await saveRow(host, { mine, seen: seenOf(mine, body.expectedCurrent) }, said, (next) =>
+      send(city, { method: "PATCH", body: next }),
+    );
+    if (outcome?.kind === "accepted") host.toast(settingsText(mine), "success");
+    else refused(cityId);
+    if (outcome && isFailed(outcome)) tellRefused(host, outcome.message);
+    // Without an answer it stays in sight, and the next change of the same takes its place.
+    if (outcome?.kind === "ignored" || outcome?.kind === "unanswered") return;
+    await outbox.discardWithFollowers(refusal, (entry) => same.some((each) => each.id === entry.id));
+  }
+
+  const met = new Set<string>();
+  let settling: Promise<unknown> = Promise.resolve();
+
   followWrites(
     host,
     { operation: "city" },
     (writes) => {
       for (const write of writes) {
         // The wizard answers for new cities, and whoever still waits for an answer says it.
-        if (write.state !== "refused" || write.path === "/api/cities" || isAwaited(write.key)) continue;
-        // Left in the queue, it would hold back every later change of its city.
-        const discarding = globalThis.TarkelPWA?.discardRejected(write.entry);
-        warnOnFailure("[cities] a refused change stays in the outbox", async () => {
-          await discarding;
-          const { body, conflict } = write.entry;
-          const city = {
-            id: asText(body.entityKey),
-            code: asText(body.expectedCity),
-            _offlineCurrent: body.expectedCurrent,
-          };
-          const outcome = await meetColleague(city, body, { now: conflict?.current, message: write.message });
-          if (outcome) finish(city.id, outcome);
-        });
+        if (write.state !== "refused" || write.path === "/api/cities" || isAwaited(write.key) || met.has(write.key))
+          continue;
+        met.add(write.key);
+        // In turn, since a second question would close the first. Meanwhile each stays in the queue, also through a reload.
+        settling = settling
+          .then(() => settleRefused(write.entry))
+          .catch((error) => console.warn("[cities] a refused change stays in the outbox", error));
       }
-      if (writes.some(({ isNews, state, key }) => isNews && state !== "waiting" && !isAwaited(key))) void settle();
+      const hasEnded = ({ isNews, state, key }: FollowedWrite) =>
+        isNews && (state === "confirmed" || state === "removed") && !isAwaited(key);
+      if (writes.some(hasEnded)) void settle();
     },
     host.signal,
   );
 
-  /** While there is a network, the server's own answer. */
+  /** While there is a network, the server's own answer. A refused share is settled as one that has waited. */
   async function send(city: ChangedCity, change: CityChange): Promise<Outcome> {
-    const fields = change.field ? 1 : 0;
-    savingFields += fields;
+    const { field, body = {} } = change;
+    const write = cityWrite(city, change);
+    const said = Object.keys(settingsIn(body));
+    if (write.offline)
+      await replaceRefused((entry) => entry.path === write.path && said.some((name) => name in entry.body));
+    savingFields += field ? 1 : 0;
     try {
-      return await answerTo(host, await command.send(cityWrite(city, change)));
+      const outcome = await command.send(write);
+      if (!field || outcome.kind !== "queued" || !navigator.onLine) return await answerTo(host, outcome);
+      const ending = await endingOf(host, outcome.key);
+      if (ending?.state === "confirmed") return { kind: "accepted", key: outcome.key, reply: ending.reply };
+      return ending ? { kind: "ignored" } : outcome;
     } finally {
-      savingFields -= fields;
+      savingFields -= field ? 1 : 0;
     }
-  }
-
-  /** Their share gives way only when the person says so; a change of anything else does not stand in the way. */
-  async function mayGoOver({ id, _offlineCurrent }: ChangedCity, key: string, mine: unknown, now: unknown) {
-    const [seen, theirs] = [_offlineCurrent, now].map((baseline) => shareIn(baseline, key));
-    const said = (share: unknown) => `${titleOf(id)} · ${SHARES[key]?.label} ${percentOf(share)}`;
-    // Both have set the same.
-    if (theirs === mine) return false;
-    return theirs === seen || wantsMine(host, said(mine), said(theirs));
-  }
-
-  /** Answers what became of the share that was sent again over the city as it is `now`; "ignored" while that is open. */
-  async function meetColleague(
-    city: ChangedCity,
-    body: Record<string, unknown>,
-    { now, message }: { now: unknown; message: string },
-  ): Promise<Outcome | undefined> {
-    const key = Object.keys(SHARES).find((name) => body[name] !== undefined);
-    // The same city is refused for another reason.
-    const isOvertaken = now && !isCanonicallyEqual(city._offlineCurrent, now);
-    let isOpen = false;
-    if (!key || !isOvertaken) host.toast(message, "error");
-    else {
-      const isMine = await mayGoOver(city, key, body[key], now);
-      const next = { ...city, title: titleOf(city.id), _offlineCurrent: now };
-      if (isMine) return send(next, { method: "PATCH", body: { [key]: body[key] } });
-      isOpen = isMine === undefined;
-    }
-    refused(city.id);
-    return isOpen ? { kind: "ignored" } : undefined;
   }
 
   /** Says what a write came to that this page has waited for, and shows the city as it is now. */
@@ -174,19 +200,14 @@ export function createCityWrites(host: Host, { ended, refused, titleOf }: Effect
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
     const { before, ...mine } = asRecord(wanted.body);
     const typed = wanted.field?.value ?? "";
-    let outcome = before
+    const outcome = before
       ? await saveRow(host, { mine, seen: asRecord(before) }, holderText, (body) => send(city, { ...wanted, body }))
       : await send(city, wanted);
     if (!outcome) {
       refused(city.id);
       return void ended();
     }
-    if (outcome.kind === "conflict" && !before) {
-      const { message, reply } = outcome;
-      outcome = await meetColleague(city, mine, { now: reply.current, message });
-      if (!outcome) return void ended();
-    }
-    if (outcome.kind === "ignored") {
+    if (before && outcome.kind === "ignored") {
       refused(city.id);
       await ended();
       await typeAgain(wanted.field, typed);

@@ -120,13 +120,23 @@ function readUsername(value: unknown, current: string): string {
   return username;
 }
 
-/** `before` holds the name that the field showed. Nobody takes a share from somebody whom they have not seen named. */
-function demandKnownHolder(call: Call, city: City): void {
+/** `before` holds what the field showed. Nobody takes a share from somebody whom they have not seen named. */
+function demandUnmovedSettings(call: Call, city: City): void {
   const { input } = call;
-  const holders: Body = { regional_tg: city.regionalTelegram, regional_director_tg: city.regionalDirectorTelegram };
+  const { title, timezone, countryCode: country_code, shares } = city;
+  const settings: Body = {
+    title,
+    timezone,
+    country_code,
+    admin_pct: shares.admin,
+    regional_pct: shares.regional,
+    regional_director_pct: shares.regionalDirector,
+    regional_tg: city.regionalTelegram,
+    regional_director_tg: city.regionalDirectorTelegram,
+  };
   const only = (values: Body) =>
     Object.fromEntries(Object.keys(asRecord(input.before)).map((key) => [key, values[key]]));
-  demandUnmoved(input, only(holders), only(input), only(holders), cityTrail.lastChange(call, city.id));
+  demandUnmoved(input, only(settings), only(input), only(settings), cityTrail.lastChange(call, city.id));
 }
 
 function readPlace(body: Body, city: City) {
@@ -269,7 +279,7 @@ export const routes = [
     who: isAdministrator,
     find: findCity,
     settlesDebts: true,
-    guard: (call, { city }) => demandKnownHolder(call, city),
+    guard: (call, { city }) => demandUnmovedSettings(call, city),
     apply(call, { city }) {
       demandChangeable(call.input, city);
       const wanted = readSettings(call.input, city);

@@ -9,7 +9,11 @@ import type {
   TaskStatus,
 } from "../../contracts/tasks";
 import type { RosterEmployee } from "../../contracts/team";
+import { principalOf } from "../../lib/domain/identity";
+import { actorOf } from "../../lib/domain/offline-actor";
+import { asText } from "../../lib/parse";
 import { noticesFor } from "../ground/notifications";
+import { profileOf } from "../ground/profile";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../in-process";
 import { tasksOf } from "./records";
 import { baselineOf, outlivesEdits } from "./views";
@@ -188,6 +192,26 @@ test("what a photographer did without a network outlives an edit, but no step th
   expect(outliving()).toEqual(["submit", "upload"]);
   await act(photographer, "take");
   expect(outliving()).toEqual([]);
+});
+
+test("a comment made without a network outlives a colleague's new day, and the day set behind it does not go over theirs", async () => {
+  const { server, stored, manager } = await startWithTask();
+  const profile = profileOf(server.world, server.account("manager"));
+  const queued = {
+    offlineProtocol: 2,
+    expectedActorId: principalOf(profile),
+    expectedEmployeeId: asText(actorOf(profile).employeeId),
+    expectedCity: stored.city.code,
+    expectedBaseline: baselineOf(stored),
+  };
+  const path = `/api/tasks/${stored.id}`;
+  await server.api("owner").send("PATCH", path, { due_date: "2026-08-12" });
+  const comment = { ...queued, clientKey: "task:comment", action: "comment", comment: "Спрошу" };
+  const day = { ...queued, clientKey: "task:day-edit", action: "edit", due_date: "2026-08-09" };
+  const chained = { ...day, previousClientKey: comment.clientKey };
+  expect((await manager.post(`${path}/action`, comment)).status).toBe(200);
+  expect((await manager.send("PATCH", path, chained)).status).toBe(409);
+  expect(stored.due_date).toBe("2026-08-12");
 });
 
 test("a task that moves to a person of another city leaves the first one", async () => {

@@ -37,8 +37,8 @@ export function outlivesEdits(task: Task, action: unknown, isKnown: (baseline: u
   if (!OVERWRITES_NOTHING.includes(action)) return false;
   const { id, stepRevision, listRevision } = task;
   let revision = action === "check" ? Math.max(stepRevision, listRevision) : stepRevision;
-  while (revision < task.revision && !isKnown(baselineOf({ id, revision }))) revision += 1;
-  return revision < task.revision;
+  while (revision <= task.revision && !isKnown(baselineOf({ id, revision }))) revision += 1;
+  return revision <= task.revision;
 }
 
 const fileRow =

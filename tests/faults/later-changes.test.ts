@@ -3,6 +3,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AcademyCatalogue } from "../../contracts/academy";
+import type { AdminCitiesReply } from "../../contracts/cities";
 import type { LeadRecord } from "../../contracts/hiring";
 import type { PostsReply } from "../../contracts/posts";
 import type { RosterEmployee } from "../../contracts/team";
@@ -286,6 +287,23 @@ const changeCard = (field: string, value: string): Change => ({
 const cardOfColleague = (fields: object) => async (server: InProcessServer) =>
   server.api("admin").post("/api/employees", { ...(await cardIn(server)), ...fields });
 
+async function cityIn(server: InProcessServer) {
+  const { cities } = (await server.api("owner").get<AdminCitiesReply>("/api/cities?all=1")).body;
+  return cities.find(({ id }) => id === "1");
+}
+
+const share = (selector: string, percent: string, is: Fields): Change => ({
+  async make() {
+    await type(`.city-row[data-id="1"] ${selector}`, percent);
+    at(`.city-row[data-id="1"] ${selector}`)?.blur();
+  },
+  is,
+  text: `${percent}%`,
+});
+
+const changeCity = (fields: object) => (server: InProcessServer) =>
+  server.api("admin").send("PATCH", "/api/cities/1", fields);
+
 const NOTE = `#summaryTable [data-note="${TEST_DATE}"]`;
 const noteIn = async (server: InProcessServer) => ({ note: await noteOnServer(server, TEST_DATE) });
 
@@ -454,6 +472,21 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       "the same": cardOfColleague({ phone: "9001110001" }),
       another: cardOfColleague({ phone: "9002220002" }),
     },
+  },
+  "a city's shares": {
+    async open(server) {
+      const mounted = await mountScreen("settings", "owner", { server });
+      await globals.loadAdminCities();
+      await pressTab("#citiesTabBtn");
+      return mounted;
+    },
+    changes: [
+      share(".city-admin-input", "25", { admin_pct: 0.25 }),
+      share(".city-regional-input:not(.city-regional-director-input)", "11", { regional_pct: 0.11 }),
+      share(".city-admin-input", "24", { admin_pct: 0.24 }),
+    ],
+    held: cityIn,
+    colleague: { "the same": changeCity({ admin_pct: 0.25 }), another: changeCity({ admin_pct: 0.2 }) },
   },
   "a day's note": {
     open: (server) => mountScreen("summary", "manager", { server }),

@@ -250,7 +250,7 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     for (const write of confirmed) announce(write);
     for (const write of refused) {
       if (!allSlots.some((slot) => slot.typedKey() === write.key))
-        tellRefused(host, `${write.entry.meta.title}: ${write.message}`);
+        tellRefused(host, write.message, write.entry.meta.title);
       warnOnFailure("[academy] a refused change stays in the outbox", () =>
         proposals.takeOver(write).then(drawProposals),
       );

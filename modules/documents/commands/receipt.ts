@@ -57,7 +57,7 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
             if (isShown) {
               paintText(line, "");
               refused(write);
-            } else tellRefused(host, `${write.entry.meta.title}: ${write.message}`);
+            } else tellRefused(host, write.message, write.entry.meta.title);
           } else if (isShown && write.state === "removed") paintText(line, "");
           else if (write.state === "confirmed" && isShown && !asked.keys.size) {
             asked.isConfirmed = true;

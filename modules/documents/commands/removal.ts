@@ -1,7 +1,6 @@
 // What is asked about first and done at once: deletions, and making a city's file common.
 
 import { report } from "../../../lib/screen/outcome";
-import { tellRefused } from "../../../lib/screen/refused-writes";
 import type { Drive, OfflineRecord, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
 import type { Change, Road } from "./road";
@@ -34,13 +33,6 @@ export function createRemoval(drive: Drive, road: Road): Part {
     const outcome = await road.send(change);
     if (!report(host, outcome, done, waits)) return;
     if (outcome.kind === "accepted") await drive.reload();
-    else
-      road.follow(outcome.key, (write) => {
-        if (write.state !== "refused") return undefined;
-        tellRefused(host, write.message);
-        // There is nothing in it to keep, and a retry would be refused again.
-        return globalThis.TarkelPWA?.discardRejected(write.entry);
-      });
   }
 
   function removeFolder(folder: DriveFolder): Promise<void> {

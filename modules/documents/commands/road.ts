@@ -1,6 +1,7 @@
 // How a change of the drive leaves: through the outbox, also online. The listing shows it once the server has confirmed it.
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { isPress } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { isAwaited } from "../../../lib/screen/answer";
 import { createCommand, type Write } from "../../../lib/screen/command";
@@ -61,9 +62,13 @@ export function createRoad(drive: Drive): Road {
     if (write.state === "waiting") return;
     const ending = endings.get(write.key);
     endings.delete(write.key);
-    if (ending) ending(write);
-    else if (write.state === "refused" && write.isNews && !isAwaited(write.key))
-      tellRefused(host, `${write.entry.meta.title}: ${write.message}`);
+    if (ending) return void ending(write);
+    if (write.state !== "refused" || isAwaited(write.key)) return;
+    const { entry, message, isNews } = write;
+    const isOver = isPress(entry.body.offlineOperation, entry.body);
+    if (isNews || isOver) tellRefused(host, message, entry.meta.title);
+    // There is nothing in a press to keep, and a retry would be refused again.
+    if (isOver) void globalThis.TarkelPWA?.discardRejected(entry);
   }
 
   followWrites(host, { operation: "document" }, (writes) => {

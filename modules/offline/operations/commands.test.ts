@@ -174,10 +174,12 @@ test("a refused press gives way to the next command about its record, and a text
   await deliver();
   await leaveWith(readPath);
   await change({ status: "no_answer" });
+  // It has reached the server, which has no such booking. The next press does not wait for that.
   expect(await states()).toEqual([
-    ["pending", "Вера"],
+    ["failed", "Вера"],
     ["pending", "no_answer"],
   ]);
+  expect((await waiting())[0]?.lastError).toBe("Эта запись уже удалена");
 });
 
 const CREATIONS: [operation: string, readPath: string, fields: (name: string) => object][] = [

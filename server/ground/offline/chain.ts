@@ -10,6 +10,8 @@ export type Marks = Record<string, unknown>;
 export interface Link {
   entity: string;
   afterHash: string;
+  /** The record also holds somebody else's change, which the device has not seen: whatever overwrites it is outdated. */
+  hasOutlived?: boolean;
   changes: Map<string, { before: unknown; after: unknown }>;
   previous?: Link;
 }

@@ -56,13 +56,14 @@ function findEntity<Subject extends Found>(
   return { found, entity: `${recordKind(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
 }
 
+/** Answers whether the device knows all that the record holds: if not, the command has outlived somebody's change. */
 function demandFresh<Subject>(
   operation: Operation<Subject>,
   call: RequestCall,
   found: Subject,
   previous: Link | undefined,
   guard: () => void,
-): void {
+): boolean {
   if (operation.marks) {
     try {
       guard();
@@ -72,10 +73,13 @@ function demandFresh<Subject>(
   } else if (operation.baseline) {
     const present = operation.baseline(found, call);
     const expected = BASELINE_MEMBERS.map((member) => call.body[member]).find((value) => value !== undefined);
-    const isKnown = (baseline: unknown) =>
-      isCanonicallyEqual(baseline, expected) || digestOf(baseline) === previous?.afterHash;
-    if (!isKnown(present) && !operation.outlives?.(found, isKnown, call)) throw overtaken(operation, call, found);
+    const isLeftByChain = (baseline: unknown) => digestOf(baseline) === previous?.afterHash;
+    const isKnown = (baseline: unknown) => isCanonicallyEqual(baseline, expected) || isLeftByChain(baseline);
+    if (isCanonicallyEqual(present, expected) || (!previous?.hasOutlived && isLeftByChain(present))) return true;
+    if (!operation.outlives?.(found, isKnown, call)) throw overtaken(operation, call, found);
+    return false;
   }
+  return true;
 }
 
 /** The baseline that the next read will bring; null if the record is gone. */
@@ -168,7 +172,7 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   const named = keptWrite(call, asText(body.previousClientKey))?.link;
   const previous = named?.entity === entity ? named : undefined;
   call.chain = chainEndingIn(previous);
-  demandFresh(operation, call, found, previous, () => declared.guard?.(call, found));
+  const hasOutlived = !demandFresh(operation, call, found, previous, () => declared.guard?.(call, found));
 
   const marksBefore = structuredClone(operation.marks?.(found) ?? {});
   // Without `prepare` the type is `undefined` too, which the checker cannot follow.
@@ -181,6 +185,10 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     ...receipt({ operation: name, body, bodyHash, profile: profileOf(world, account), reply: direct, after }),
   };
   const changes = changesBetween(marksBefore, operation.marks?.(found) ?? {});
-  keepReply(call, intent, { city: found.city, reply, link: { entity, afterHash: digestOf(left), changes, previous } });
+  keepReply(call, intent, {
+    city: found.city,
+    reply,
+    link: { entity, afterHash: digestOf(left), hasOutlived, changes, previous },
+  });
   return reply;
 }
