@@ -23,7 +23,7 @@ import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { compareChanges } from "../merge/shown-version";
 import { host, state } from "../page";
-import { checksInQuestion, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
+import { checksInQuestion, isOnlyAdded, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
@@ -142,7 +142,7 @@ function checksQuestionHtml(row: WorkdayRow, who: string): Html {
   ].filter((text) => text !== false);
   const choice = (sum: number, label: string) =>
     html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
-  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
+  return html`<div class="workday-note is-conflict${isOnlyAdded(question) && " is-calm"}"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
     (text, index) => html`${index > 0 && ". "}<span>${text}</span>`,
   )}</span>${
     mayEdit() && [
