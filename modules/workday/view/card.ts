@@ -115,10 +115,11 @@ function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: T
     );
   }
   const together = own + checks.amount;
-  const isThird = theirs !== own && theirs !== together;
+  // The server has what this person typed over, and they go back to it only after a slip of the hand.
+  const mayBeSlip = theirs > own && theirs !== together;
   return card(
-    html`${isThird && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
-    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${isThird && takeTheirs}`,
+    html`${mayBeSlip && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
+    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${mayBeSlip && takeTheirs}`,
   );
 }
 
