@@ -108,6 +108,16 @@ async function confirmAddedChecks(day: ChosenDay): Promise<boolean> {
   return confirmAddedChecks(day);
 }
 
+/**
+ * What the closing fills in, or asks for, has to reach the server before it. Without a network the day would stay open after all
+ * questions, and every shift that goes on would have ended.
+ */
+function requireLineForAnswers(): void {
+  if (navigator.onLine) return;
+  if (!findIncompleteShiftRows(state.rows).length && !rowsInQuestion(isOnlyAdded).length) return;
+  throw new Error("Нет связи с сервером. Закрой смену, когда она вернётся");
+}
+
 /** A trainer need not be named, but whoever has taught somebody would go without their share. */
 async function confirmUntrained(): Promise<boolean> {
   const untrained = findUntrained(state.rows);
@@ -258,6 +268,7 @@ async function closeShift(): Promise<void> {
     requirePlan(day);
     requireValidAmounts();
     requireChoices();
+    requireLineForAnswers();
     const ends = await whileDisabled(closeButtons(), () => proposedEnds(day));
     requireCompleteRows(ends);
     if (!(await confirmUntrained()) || !(await confirmAddedChecks(day))) return;
