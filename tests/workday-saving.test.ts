@@ -104,7 +104,7 @@ test("a press on its way to the next sum answers no question that has just come 
   await takingsOf(page, "Глеб Орлов").fill("28000");
   app.switches.deliverCheck({ employee: "Глеб Орлов", amount: 150 });
   await page.clock.pauseAt(app.world.now() + 500);
-  const choice = cardOf(page, "Глеб Орлов").getByRole("button", { name: /^Взять/ });
+  const choice = cardOf(page, "Глеб Орлов").getByRole("button", { name: /^Да, сбор/ });
   await expect(async () => {
     await page.clock.runFor(50);
     expect(await choice.count()).toBe(1);
@@ -131,10 +131,7 @@ test("a check that arrives between two digits is named with both sums, and one p
   await page.keyboard.type("00");
   await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
   held.off();
-  await expect(cardOf(page, VERA)).toContainText(
-    /Пришёл чек на 150\s₽. На сервере 206\s₽. Он уже в твоих 5\s600\s₽\?/,
-    SLOW,
-  );
+  await expect(cardOf(page, VERA)).toContainText(/Пришёл чек на 150\s₽. Он уже в твоих 5\s600\s₽\?/, SLOW);
   await page.keyboard.type("0");
   await expect(cardOf(page, VERA)).toContainText(/в твоих 56\s000\s₽/, SLOW);
   await answer(page, VERA, /Да, сбор 56\s000\s₽/);

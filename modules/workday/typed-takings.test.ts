@@ -106,3 +106,23 @@ test("a check that is corrected after the total was typed is told on the card", 
   await answer(4850);
   expect(shift?.fields.revenue).toBe(4850);
 });
+
+test("the closing asks about checks on top of typed takings, once, and again only about a check that comes meanwhile", async () => {
+  const { server, shift, reload, typeTotal } = await openCard();
+  for (const { fields } of dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE).shifts)
+    fields.end_time ||= "21:00";
+  await typeTotal(7000);
+  server.switches.deliverCheck({ employee: NAME, amount: 1000 });
+  await reload();
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", `${NAME}: 7 000 ₽ + 1 000 ₽`);
+  server.switches.deliverCheck({ employee: NAME, amount: 500 });
+  await reload();
+  await agree();
+  await shows("#confirmDialog[open]", `${NAME}: 7 000 ₽ + 1 500 ₽`);
+  await agree();
+  await shows("#confirmDialog[open]", "Закрыть смену");
+  await agree();
+  await shows("#dayStatus", "Смена закрыта");
+  expect(shift?.fields.revenue).toBe(8500);
+});

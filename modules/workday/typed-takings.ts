@@ -15,6 +15,14 @@ export function checksInQuestion(row: WorkdayRow): ChecksInQuestion | undefined 
   return row._dirtyMoney?.revenue ? undefined : row._checksInQuestion;
 }
 
+/**
+ * Checks that were taken after the total was typed have been added to it. That is right, unless they had been counted before they
+ * were punched, so nobody has to answer at once: the closing asks for all cards together.
+ */
+export function isOnlyAdded({ late, corrected }: ChecksInQuestion): boolean {
+  return late.count === 0 && corrected.before === corrected.now;
+}
+
 export function whyLower({ _checksInQuestion: question }: WorkdayRow): string {
   return question?.added.count ? WERE_IN_TYPED : CHECKS_CORRECTED;
 }

@@ -39,16 +39,25 @@ test("a first check opens the photographer's shift, and a second shift of the da
 
 test.each([
   // 6 000 × 40 % + 5 000 × 50 %
-  ["a session that its client has paid", "IF", [6000, 5000], 4900],
+  ["a session that its client has paid", "IF", "", [6000, 5000], 4900],
+  // The day was about to be closed.
+  ["such a session, when both have ended,", "IF", "18:30", [6000, 5000], 4900],
   // The first one's end was forgotten, and whether the typed total holds the sale is asked on the second.
-  ["an evening whose total was typed", "SSH", [2000, 9000], 4850],
-])("beside %s a street sale raises the right takings", async (_exit, level_code, takings, pay) => {
+  ["an evening whose total was typed", "SSH", "", [2000, 9000], 4850],
+])("beside %s a street sale raises the right takings", async (_exit, level_code, end_time, takings, pay) => {
   const { server, save, read } = openWorkday();
   const sell = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
   const { photoSalary } = (await read()).finance;
   const { shiftId, employeeId: employee_id } = sell(2000);
-  await save({ id: shiftId, start_time: "12:00" });
-  const second = { client_key: "second", start_time: "18:00", revenue: 5000, level_code, level_touched: true };
+  await save({ id: shiftId, start_time: "12:00", end_time });
+  const second = {
+    client_key: "second",
+    start_time: "18:00",
+    end_time,
+    revenue: 5000,
+    level_code,
+    level_touched: true,
+  };
   await save({ ...second, employee_id, employee_name: "Егор Лапин" });
   sell(4000);
   const { shifts, finance } = await read();

@@ -57,8 +57,11 @@ function recordOnShift(
   return check;
 }
 
-/** Its client has paid, and somebody has typed the sum: what is sold from then on, is sold in the street. */
-const isPaidSession = ({ fields, typedTakings }: Shift) => fields.level_code === "IF" && typedTakings !== undefined;
+/** Beside a session whose client has paid, and whose sum somebody has typed, what is sold is sold in the street. */
+function latestOf(shifts: readonly Shift[]): Shift | undefined {
+  const isPaidSession = ({ fields, typedTakings }: Shift) => fields.level_code === "IF" && typedTakings !== undefined;
+  return shifts.findLast((shift) => !isPaidSession(shift)) ?? shifts.at(-1);
+}
 
 /**
  * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
@@ -75,7 +78,7 @@ export function shiftAt(
   const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
   const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));
-  return running.findLast((shift) => !isPaidSession(shift)) ?? running.at(-1) ?? unfinished[0] ?? inOrder.at(-1);
+  return latestOf(running) ?? unfinished[0] ?? latestOf(inOrder);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */

@@ -46,8 +46,15 @@ test("the closing takes the ends that are still missing, once it has named them,
   const day = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   server.switches.setClock(`${TEST_DATE}T22:30:00+03:00`);
   server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
-  await mountScreen("today", "owner", { server });
+  const { setOnline, toasts } = await mountScreen("today", "owner", { server });
   const open = day.shifts.filter(({ fields }) => !fields.end_time);
+  // Without a network the day stays open, and so do the shifts.
+  await ready(".beta-row");
+  setOnline(false);
+  await press("#closeShiftButton");
+  await expect.poll(() => toasts.at(-1), SLOW).toBe("Нет связи с сервером. Закрой смену, когда она вернётся");
+  expect(state.rows.filter(({ endedAt }) => !endedAt)).toHaveLength(open.length);
+  setOnline(true);
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
   expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);

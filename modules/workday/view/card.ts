@@ -23,7 +23,7 @@ import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { compareChanges } from "../merge/shown-version";
 import { host, state } from "../page";
-import { checksInQuestion, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
+import { checksInQuestion, isOnlyAdded, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
@@ -115,10 +115,11 @@ function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: T
     );
   }
   const together = own + checks.amount;
-  const isThird = theirs !== own && theirs !== together;
+  // The server has what this person typed over, and they go back to it only after a slip of the hand.
+  const mayBeSlip = theirs > own && theirs !== together;
   return card(
-    html`${isThird && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
-    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${isThird && takeTheirs}`,
+    html`${mayBeSlip && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
+    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${mayBeSlip && takeTheirs}`,
   );
 }
 
@@ -142,7 +143,7 @@ function checksQuestionHtml(row: WorkdayRow, who: string): Html {
   ].filter((text) => text !== false);
   const choice = (sum: number, label: string) =>
     html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
-  return html`<div class="workday-note is-conflict"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
+  return html`<div class="workday-note is-conflict${isOnlyAdded(question) && " is-calm"}"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
     (text, index) => html`${index > 0 && ". "}<span>${text}</span>`,
   )}</span>${
     mayEdit() && [
