@@ -60,7 +60,7 @@ test("the cloud alone says offline; the chip counts what waits and goes when all
   expect(storedDay(app).plan).toBe(50_000);
 });
 
-test("a refused command is shown with what hangs on it, and can be removed without a network", async ({ app }) => {
+test("a refused command can be removed without a network, and what waits behind it stays in sight", async ({ app }) => {
   app.expectError(/409/);
   const first = await openWorkday(app, "manager");
   await untilLatePartsAreHere(first);
@@ -89,10 +89,12 @@ test("a refused command is shown with what hangs on it, and can be removed witho
   await expect(queue(page).getByRole("group")).toHaveCount(2);
   await expect(queue(page)).toContainText("Ваш вариант сохранён; автоматическая перезапись остановлена.");
   await (refused ?? queue(page)).getByRole("button", { name: "Убрать отклонённое предложение" }).first().click();
-  await expect(page.locator("#confirmDetail")).toHaveText(/План рабочего дня · 61\s000\s₽.*связанные.*62\s000\s₽/s);
+  await expect(page.locator("#confirmDetail")).toHaveText(/^План рабочего дня · 61\s000\s₽ · [\d.]+$/);
   await button(page, "Убрать").click();
-  await expect(queue(page)).toContainText("В очереди ничего нет");
-  await expect(queue(page).getByRole("group")).toHaveCount(0);
+  await expect(queue(page).getByRole("group")).toHaveCount(1);
+  await expect(queue(page)).toContainText(/62\s000\s₽/);
+  await page.context().setOffline(false);
+  await expect(queue(page)).toContainText("Ваш вариант сохранён; автоматическая перезапись остановлена.", SLOW);
   expect(storedDay(app).plan).toBe(55_000);
 });
 
@@ -110,9 +112,11 @@ test("what was queued for a city that was taken away is never sent, but is shown
   await chip(page).click();
   await expect(queue(page)).toContainText("Права или города аккаунта изменились");
   await expect(button(page, "Повторить отправку")).toHaveCount(0);
-  await button(page, "Убрать отклонённое предложение").first().click();
-  await expect(page.locator("#confirmDetail")).toHaveText(/61\s000\s₽.*связанные.*Вера Зимина/s);
-  await button(page, "Убрать").click();
+  for (const named of [/61\s000\s₽ · [\d.]+$/, /Вера Зимина/]) {
+    await button(page, "Убрать отклонённое предложение").first().click();
+    await expect(page.locator("#confirmDetail")).toHaveText(named);
+    await button(page, "Убрать").click();
+  }
   await expect(queue(page)).toContainText("В очереди ничего нет");
   expect(await page.evaluate(() => TarkelPWA?.queueRecords())).toEqual([]);
   expect(app.switches.requests(PLAN)).toEqual([]);
