@@ -35,7 +35,13 @@ export function createQuickLinks({ host }: Drive): Part {
     keyField: false,
   });
   // Without them the drive works as well, so a failure says nothing.
-  const links = createRead(host, { url: () => PATH, parse: parseLinks, paint, onStatus: paint, failure: "Ссылки недоступны" });
+  const links = createRead(host, {
+    url: () => PATH,
+    parse: parseLinks,
+    paint,
+    onStatus: paint,
+    failure: "Ссылки недоступны",
+  });
 
   let showsAllCities = false;
 
