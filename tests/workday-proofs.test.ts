@@ -105,6 +105,18 @@ test.describe("bot checks", () => {
     await page.locator("dialog[open] .btn-main").click();
   }
 
+  test("on a laptop they leave the day's checks in sight, and an unfolded one moves nothing", async ({ app }) => {
+    const page = await openBoard(app);
+    await page.setViewportSize({ width: 1366, height: 768 });
+    const first = page.locator("[data-guard-key] > summary").first();
+    await first.scrollIntoViewIfNeeded();
+    const before = await Promise.all([page.locator("#betaChecksContent").boundingBox(), first.boundingBox()]);
+    expect(before[0]?.height).toBeGreaterThan(100);
+    await first.click();
+    await expect(button(page, "Одобрить").first()).toBeVisible();
+    expect(await Promise.all([page.locator("#betaChecksContent").boundingBox(), first.boundingBox()])).toEqual(before);
+  });
+
   test("a sender's checks are approved together; a failure says how far it got, and the next press goes on from there", async ({
     app,
   }) => {

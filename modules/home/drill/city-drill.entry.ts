@@ -78,7 +78,8 @@ export default defineEntry({
           yesterday: yesterday.data?.cities.find(isOwn)?.revenue ?? 0,
           isRunning: date === runningDate(),
           people: myDay.data ? peopleOf(myDay.data.team).filter(isOwn) : [],
-          live: live.data?.cities.find(({ key }) => key === code),
+          // The day comes in above it, and it can be unfolded.
+          live: day.data || !day.status.loading ? live.data?.cities.find(({ key }) => key === code) : undefined,
           analysisOpen,
           money: moneyOf(host),
         })}`,

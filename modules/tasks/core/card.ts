@@ -6,7 +6,6 @@ import { classes } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityTitleByCode } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
-import { skeletonHtml } from "../../../lib/screen/placeholders";
 import type { Tasks } from ".";
 import {
   assigneeAvatarHtml,
@@ -93,10 +92,10 @@ function checklistHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | u
   )}</ul>`;
 }
 
+/** Until it has come, and where it can't, what the task itself says of its past keeps the place of the buttons beneath. */
 function timelinePartHtml({ timelines }: Tasks, task: TaskRecord): Html {
-  const { events, failure } = timelines.of(task);
-  if (events?.length) return eventsHtml(events);
-  return events || failure ? historyHtml(task) : skeletonHtml(2);
+  const { events } = timelines.of(task);
+  return events?.length ? eventsHtml(events) : historyHtml(task);
 }
 
 function composerHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | undefined {
