@@ -9,6 +9,7 @@ import { hydrateIcons } from "../icons";
 import { onClosed } from "./modal";
 
 interface FormQuestion<Answer> {
+  /** Who closes the question while its answer is being sent takes nothing back: it settles with the write. */
   answer: Promise<Answer | null>;
   /** Only the first answer counts. */
   settle(value: Answer | null): void;
@@ -25,7 +26,9 @@ const cancelEarlier = new WeakMap<HTMLDialogElement, () => void>();
 export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQuestion<Answer> {
   const scope = new AbortController();
   const { signal } = scope;
-  let resolve: (value: Answer | null) => void;
+  let resolve: (value: Answer | null | Promise<Answer | null>) => void;
+  /** Null, too, where the last try has failed. */
+  let taken: Promise<Answer | null> | null = null;
   const answer = new Promise<Answer | null>((give) => {
     resolve = give;
   });
@@ -34,12 +37,18 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
     if (signal.aborted) return;
     dialog.close();
     scope.abort();
-    resolve(value);
+    resolve(value ?? taken);
   }
 
   async function deliver(value: Answer, send?: SendAnswer<Answer>): Promise<void> {
+    if (!send) return settle(value);
     try {
-      const isDone = !send || (await whileAnswered(dialog, () => send(value)));
+      const sent = whileAnswered(dialog, () => send(value));
+      taken = sent.then(
+        (isDone) => (isDone === true ? value : null),
+        () => null,
+      );
+      const isDone = await sent;
       if (isDone === true) return settle(value);
       if (!isDone || signal.aborted) return;
       dialog.querySelector(".app-prompt-title")?.replaceChildren(isDone.title);

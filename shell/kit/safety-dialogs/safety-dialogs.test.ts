@@ -380,6 +380,25 @@ test.each([
   },
 );
 
+test.each([
+  ["has succeeded", async () => true, "не вышел на смену"],
+  ["has failed", () => Promise.reject(new Error("Нет сети")), undefined],
+])("whoever closes a question while its answer is being sent hears when the write %s", async (_what, end, reason) => {
+  let finish: (write: Promise<boolean>) => void = () => {};
+  const write = new Promise<boolean>((resolve) => {
+    finish = resolve;
+  });
+  const heard = vi.fn();
+  const answer = askDangerAction({ send: () => write });
+  void answer.then(heard);
+  submit("не вышел на смену");
+  await userEvent.keyboard("{Escape}");
+  await sleep(50);
+  expect([document.querySelector("dialog[open]"), heard.mock.calls]).toEqual([null, []]);
+  finish(end());
+  expect((await answer)?.reason).toBe(reason);
+});
+
 test("the skeleton's widths cycle", () => {
   expect(skeletonHtml(7).markup.match(/\d+(?=%)/g)).toEqual(["62", "84", "46", "74", "58", "62", "84"]);
 });
