@@ -43,8 +43,6 @@ export interface ShiftContent {
   routePoints: RoutePoint[];
 }
 
-export type ShiftPerson = Pick<ShiftContent, "employee" | "employee_id" | "phone" | "telegram">;
-
 /** Which amounts the operator has typed. */
 export interface MoneyClaims {
   revenue?: boolean;

@@ -45,7 +45,12 @@ interface Opening extends Pick<LeadDialogOptions, "renewed"> {
 }
 
 type Entry = { city: string; fields: LeadFields } & (
-  | { lead?: undefined; attribution: AttributionFields /** The device could not store it. */; isUnstored?: boolean }
+  | {
+      lead?: undefined;
+      attribution: AttributionFields;
+      /** The device could not store it. */
+      isUnstored?: boolean;
+    }
   | { lead: LeadRecord; correction: AttributionCorrection | undefined }
 );
 
