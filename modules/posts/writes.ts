@@ -128,9 +128,11 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     control?: Element,
   ): Promise<boolean> {
     const path = `/api/posts/${encodeURIComponent(post.id)}/${action}`;
-    const outcome = await answerTo(host, await send({ path, operation, body, ...entityOf(post) }, control), AT_ONCE_MS);
+    const sent = await send({ path, operation, body, ...entityOf(post) }, control);
+    const outcome = await answerTo(host, sent, AT_ONCE_MS);
     if (isFailed(outcome)) await ears.settled();
-    if (outcome.kind === "accepted") void ears.settled();
+    // What has gone through the outbox is heard of there.
+    else if (sent.kind === "accepted") void ears.settled();
     return report(host, outcome, done, waits);
   }
 

@@ -122,9 +122,9 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
     followWrite(host, key, async (write) => {
       if (write.state === "confirmed" && isOpenYet()) say("Подтверждено сервером");
       if (write.state !== "refused" || !(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
-      const reason = `${write.entry.meta.title}: ${write.message}`;
-      tellRefused(host, reason);
-      if (isOpenYet()) say(reason);
+      const { title } = write.entry.meta;
+      tellRefused(host, write.message, title);
+      if (isOpenYet()) say(`${title}: ${write.message}`);
     });
   }
 

@@ -177,26 +177,25 @@ async function readFreshGrant(isProfileStale: boolean): Promise<Grant | undefine
   return undefined;
 }
 
-let isHeldByForm = false;
+/** Listens for the closing of the forms that keep a withdrawn city open. */
+let closing: AbortController | undefined;
 
 /**
  * A form that is open would vanish with its city, and what was typed with it. It stays until its person has closed it, and they
  * read at once why it can't be saved.
  */
 function onceFormsAreClosed(cities: readonly CityRecord[], leave: () => unknown): void {
-  const isFormOpen = () => document.querySelector("dialog[open]") !== null;
-  if (isHeldByForm) return;
-  if (!isFormOpen()) return void leave();
-  isHeldByForm = true;
+  // Asked anew at every refresh: a dialog that is taken off the page as it closes says nothing.
+  if (!document.querySelector("dialog[open]")) {
+    closing?.abort();
+    closing = undefined;
+    return void leave();
+  }
+  if (closing) return;
+  closing = new AbortController();
   const { title } = cityFacts(cities, state.summaryCity);
   showToast(`${title} больше не принимает изменений. Введённое можно только скопировать.`, "error");
-  const closing = new AbortController();
-  const goOn = () => {
-    if (isFormOpen()) return;
-    closing.abort();
-    isHeldByForm = false;
-    leave();
-  };
+  const goOn = () => onceFormsAreClosed(cities, leave);
   document.addEventListener("close", goOn, { capture: true, signal: closing.signal });
 }
 

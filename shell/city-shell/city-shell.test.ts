@@ -321,6 +321,19 @@ test("a form that is open in a withdrawn city stays until it is closed, and its 
   await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
 });
 
+test("a withdrawn city is left at the next refresh if the dialog that kept it was taken off the page as it closed", async () => {
+  inCityA();
+  openScreen();
+  read.mockImplementation(async () => listOf("b", "c"));
+  const form = document.body.appendChild(document.createElement("dialog"));
+  form.showModal();
+  await refreshCities();
+  form.close();
+  form.remove();
+  await refreshCities();
+  await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
+});
+
 test("a list that a refused read overtook is asked for again, and the withdrawn city is left", async () => {
   inCityA();
   let generation = 0;

@@ -208,6 +208,10 @@ test("closing a note asks before a refused text goes, with what was saved after 
   await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
   at("#confirmCancelBtn").click();
   expect(at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая правка");
+  closeNote();
+  await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+  at("#confirmOkBtn").click();
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 
 test("a file renamed and moved without a network arrives after a reload", async () => {

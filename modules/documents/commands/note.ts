@@ -110,9 +110,8 @@ export function createNotes(drive: Drive, road: Road): Part {
     closed() {
       receipt.begin();
       // Closing has asked whether the text may go. Left in the queue, it would hold back every other change of the note.
-      const isEdit = ({ body }: OutboxEntry) =>
-        body.entityKey === refused?.body.entityKey && body.offlineOperation === EDIT;
-      if (refused) void replaceRefused(isEdit);
+      const about = refused?.body.entityKey;
+      if (refused) void replaceRefused(({ body }) => body.entityKey === about && body.offlineOperation === EDIT);
       refused = undefined;
     },
   });

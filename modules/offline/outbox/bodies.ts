@@ -86,8 +86,12 @@ export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEn
   );
 }
 
+export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
+  return rows.sort((a, b) => a.createdAt - b.createdAt);
+}
+
 /** The keys of the writes without which this one means nothing: whatever it names "local-<key>". */
-export function namedKeys({ path, body }: OutboxWrite): string[] {
+function namedKeys({ path, body }: OutboxWrite): string[] {
   const texts = [...path.replaceAll("%3A", ":").split(/[/?&=]/), ...Object.values(body).flat()].map(asText);
   return texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
 }
@@ -127,7 +131,7 @@ export function lineWithout(
   const line = { leaving: [entry], movedUp: [] as OutboxEntry[] };
   /** By the key of each one that leaves, what stood before it. */
   const before = new Map([[entry.body.clientKey, entry.body.previousClientKey]]);
-  for (const row of chainedTo(entry, rows).sort((a, b) => a.createdAt - b.createdAt)) {
+  for (const row of oldestFirst(chainedTo(entry, rows))) {
     const { clientKey, previousClientKey } = row.body;
     const isBehind = before.has(previousClientKey);
     const place = isBehind ? before.get(previousClientKey) : previousClientKey;

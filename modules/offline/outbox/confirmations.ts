@@ -1,10 +1,11 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ActionsSnapshot } from "../../../contracts/outbox";
+import { oldestFirst } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
 import { transactOutbox } from "./database";
 import { accessFence } from "./fence";
 import { isReminderWrite, isScopedWrite, isShiftWrite, type KindedRow } from "./kinds";
-import { oldestFirst, readEntries, renewStamps } from "./queue";
+import { readEntries, renewStamps } from "./queue";
 import { scopeTest } from "./rights";
 import { OFFLINE } from "./state";
 import { whileNobodyWrites } from "./stillness";

@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { isSameWrite } from "./bodies";
+import { isSameWrite, oldestFirst } from "./bodies";
 import { isConfirmedHere, readConfirmations } from "./confirmation-rows";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { notifyQueueChanged } from "./events";
@@ -12,10 +12,6 @@ import { whileNobodyWrites } from "./stillness";
 
 export const NOT_QUEUED = "Очередь не сохранена на устройстве";
 const RIGHTS_CHANGED = "Права или города аккаунта изменились. Проверь данные и, если нужно, внеси запись заново";
-
-export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
-  return rows.sort((a, b) => a.createdAt - b.createdAt);
-}
 
 export async function readEntries({ store, read }: OpenTransaction): Promise<OutboxEntry[]> {
   const rows = await read<OutboxEntry[]>(store(OFFLINE.STORE).getAll());
