@@ -24,8 +24,8 @@ export function createSelection(book: Book, recordOf: RecordOf) {
     if (selected.size !== sizeBefore) book.repaint();
   }
 
-  /** Every card that the pointer passes becomes what the pressed one has become. */
-  function onPress(event: PointerEvent): void {
+  /** Every card that the pointer passes becomes what the pressed one has become. Of a press that came too soon it hears nothing. */
+  function onPress(event: MouseEvent): void {
     const tick = closest(event, "[data-finb-sel]");
     const record = tick && recordOf(tick);
     pressed = tick ? "tick" : closest(event, OWN_CONTROL) ? "control" : "card";
@@ -60,7 +60,7 @@ export function createSelection(book: Book, recordOf: RecordOf) {
     else if (pressed === "card" && !closest(event, OWN_CONTROL)) set([record], !selected.has(record.id));
   }
 
-  page.addEventListener("pointerdown", onPress, { signal });
+  page.addEventListener("mousedown", onPress, { signal });
   page.addEventListener("click", onClick, { signal });
 
   return {
