@@ -221,6 +221,24 @@ test("a device's rename and move of one file follow each other; a colleague's ea
   expect(await documentOf(manager, stale.name)).toMatchObject({ title: "Имя коллеги" });
 });
 
+test("a date set without a network outlives a colleague's new text, and a text behind it does not go over theirs", async () => {
+  const { as } = open();
+  const [manager, colleague] = [as("manager"), as("admin")];
+  const { offlineOperations: lease } = await manager.level(`city=${HOME}`);
+  const note = await documentOf(manager, "Телефоны охраны.txt");
+  const path = `/api/documents/${note.id}`;
+  const about = { entityKey: `document:${note.id}`, expectedCurrent: note._offlineCurrent };
+  await colleague.post(`${path}/note`, { title: note.title, body: "Текст коллеги" });
+  const date = command(lease, "document.expiry", "1", { ...about, date: "2027-05-05" });
+  const text = { ...about, previousClientKey: date.clientKey, title: note.title, body: "Мой текст" };
+  expect((await manager.post(`${path}/expiry`, date)).status).toBe(200);
+  expect((await manager.post(`${path}/note`, command(lease, "document.note.edit", "2", text))).status).toBe(409);
+  const later = command(lease, "document.expiry", "3", { ...about, date: "2027-06-06" });
+  expect((await manager.post(`${path}/expiry`, later)).status).toBe(409);
+  expect((await manager.get<NoteReply>(`${path}/note`)).body.text).toBe("Текст коллеги");
+  expect(await documentOf(manager, note.name)).toMatchObject({ expiresAt: "2027-05-05" });
+});
+
 test("a note made in a city's folder arrives as common, and its receipt is the baseline of the next save", async () => {
   const manager = open().as("manager");
   const folder = await manager.folder("Заметки", { city: HOME });

@@ -9,7 +9,15 @@ import { Refusal } from "../ground/http";
 import { demand, demandCity, isAdministrator, isApprover, isManagement, noCity } from "../ground/rights";
 import { read, readByPost, write } from "../ground/route";
 import { downloadResponse, fileManifest, selectionArchive, viewResponse } from "./archives";
-import { deleteDocuments, demandMovable, documentEntity, documentTrail, makeCommon, moveDocument } from "./changes";
+import {
+  deleteDocuments,
+  demandMovable,
+  documentEntity,
+  documentField,
+  documentTrail,
+  makeCommon,
+  moveDocument,
+} from "./changes";
 import { folderRoutes } from "./folders";
 import { levelReply, namedPlace, namedScope, newestReply, searchReply } from "./listing";
 import { noteFileName, noteRoutes, readName } from "./notes";
@@ -73,7 +81,7 @@ export const routes = [
   write("POST /api/documents/:id", {
     who: isManagement,
     find: foundDocument,
-    offline: { ...documentEntity, name: "document.rename" },
+    offline: { ...documentField("title"), name: "document.rename" },
     apply(call, found) {
       const { record } = found;
       const title = readName(call.input.title);
@@ -87,7 +95,7 @@ export const routes = [
   write("POST /api/documents/:id/expiry", {
     who: isManagement,
     find: foundDocument,
-    offline: { ...documentEntity, name: "document.expiry" },
+    offline: { ...documentField("expiresAt"), name: "document.expiry" },
     apply(call, found) {
       const { record } = found;
       const expiresAt = call.input.date ? readDate(call.input.date) : "";

@@ -11,7 +11,7 @@ import { adviceOf, conflictOf, detailsOf, isEntry, kindOf, type QueueRow, status
 /** What the open day holds is changed there: it would send a removed one anew. */
 const HELD_BY_THE_DAY: readonly unknown[] = ["workday.shift", "workday.plan"];
 
-const canTakeBack = (entry: OutboxEntry) => isUnseen(entry) && !HELD_BY_THE_DAY.includes(entry.body.offlineOperation);
+const isFree = (entry: OutboxEntry) => isUnseen(entry) && !HELD_BY_THE_DAY.includes(entry.body.offlineOperation);
 
 function removalLabel(entry: OutboxEntry): string {
   if (isUnseen(entry)) return "Не отправлять";
@@ -29,9 +29,8 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 }
 
 /** There is always a way on with what was typed: a refused write is never only to be deleted. Its record may be gone. */
-function actionsHtml(entry: OutboxEntry, canOpen: boolean, canEdit: boolean): Html {
+function actionsHtml(entry: OutboxEntry, canOpen: boolean, canEdit: boolean, canRemove: boolean): Html {
   const isRefused = entry.status === "failed";
-  const canRemove = isRefused || canTakeBack(entry);
   const canRepeat = mayRepeat(entry);
   const action = (label: string, mark: string, isMain = false) =>
     buttonHtml({ label, kind: isMain ? "main" : undefined, marks: { [mark]: entry.id } });
@@ -50,18 +49,20 @@ interface CardOptions {
   canOpen?: boolean;
   /** The form in which it was made can take it back. */
   canEdit?: boolean;
+  /** A later edit carries the whole record, and would send this one's words all the same. */
+  isSaidAgain?: boolean;
   /** Further buttons. */
   actions?: Html | false;
 }
 
 export function cardHtml(
   row: QueueRow,
-  { amount, trouble, canOpen = false, canEdit = false, actions }: CardOptions,
+  { amount, trouble, canOpen = false, canEdit = false, isSaidAgain = false, actions }: CardOptions,
 ): Html {
   const advice = adviceOf(row);
   const [theirs, assurance] = advice ? ["", advice] : (conflictOf(row) ?? []);
-  const own =
-    isEntry(row) && (canOpen || row.status === "failed" || canTakeBack(row)) && actionsHtml(row, canOpen, canEdit);
+  const canRemove = isEntry(row) && (row.status === "failed" || (isFree(row) && !isSaidAgain));
+  const own = isEntry(row) && (canOpen || canRemove) && actionsHtml(row, canOpen, canEdit, canRemove);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),

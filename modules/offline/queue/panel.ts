@@ -13,13 +13,14 @@ import { isUnseen } from "../../../lib/net/waited-writes";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { queueHtml } from "../../../lib/screen/look/queue-card";
-import { lineWithout } from "../outbox/bodies";
+import { chainedTo, lineWithout } from "../outbox/bodies";
 import { discardRejected, retryEntry } from "../outbox/failed-entries";
 import { accessFence, offlineEpoch } from "../outbox/fence";
 import { shownEntries } from "../outbox/queue";
 import { cardHtml, draftCardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, kindOf, type QueueRow, titleOf } from "./describe";
 import { isShownHere, openerOf } from "./place";
+import { typedValues } from "./typed-values";
 import "./panel.css";
 
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
@@ -67,6 +68,14 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
     return amountOf(row, (amount) => formatAmount(amount, currency, locale));
   }
 
+  function isSaidAgain(entry: OutboxEntry, rows: QueueRow[]): boolean {
+    const said = typedValues(entry.body, host.state.cities);
+    const later = chainedTo(entry, rows.filter(isEntry)).filter(
+      ({ body }) => body.offlineOperation === entry.body.offlineOperation,
+    );
+    return later.some(({ body }) => typedValues(body, host.state.cities).some((text) => said.includes(text)));
+  }
+
   function show(rows: QueueRow[], trouble: Record<string, string> = {}): void {
     const drafts = source.drafts?.() ?? [];
     element.hidden = !rows.length && !drafts.length;
@@ -75,7 +84,8 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
       const isHere = isEntry(row) && source.isOnScreen === true && isShownHere(host, row);
       const canOpen = isEntry(row) && !source.isBesideForms && !isHere && openerOf(host, row) !== undefined;
       const canEdit = isEntry(row) && !source.isBesideForms && isRefusedTask(row) && mayGiveTasks(host.state);
-      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], canOpen, canEdit, actions });
+      const may = { canOpen, canEdit, isSaidAgain: isEntry(row) && isSaidAgain(row, rows) };
+      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], ...may, actions });
     });
     patch(element, queueHtml([...cards, ...drafts.map(draftCardHtml)]));
   }

@@ -238,6 +238,33 @@ test("what has not left yet can be taken back, but not where the open day would 
   await expect.element(expense.getByRole("button", { name: "Не отправлять" })).toBeVisible();
 });
 
+test("of edits that carry the whole record, only one that no later edit says again can be taken back", async () => {
+  await mountOffline("manager");
+  const personalScope = globalThis.TarkelOfflineResources?.scope();
+  const kind = "operation-command";
+  const expectedCurrent = { telegram: "", phone: "1", doc_expiry: "" };
+  const command = { city: CITY, offlineOperation: "employee.edit", entityKey: "7", expectedCurrent };
+  const edits: WriteBody[] = [
+    { telegram: "vera", phone: "1" },
+    { telegram: "vera_z", phone: "2" },
+    { telegram: "vera_z", phone: "3" },
+  ];
+  for (const [place, edit] of edits.entries()) {
+    const link = { clientKey: `edit-${place}`, ...(place && { previousClientKey: `edit-${place - 1}` }) };
+    const meta = { kind, title: `Правка ${place}`, madeOnline: false, personalScope } as const;
+    await store(kind, "/api/employees", { ...command, ...edit, ...link }, { meta });
+  }
+  await globals.openDeviceQueue();
+  const dialog = page.getByRole("dialog", { name: "Очередь на устройстве" });
+  const withdrawal = (place: number) =>
+    dialog.getByRole("group", { name: `Правка ${place}` }).getByRole("button", { name: "Не отправлять" });
+  await expect.element(withdrawal(2)).toBeVisible();
+  expect([0, 1].map((place) => withdrawal(place).elements().length)).toEqual([1, 0]);
+  await withdrawal(2).click();
+  await page.getByRole("button", { name: "Убрать", exact: true }).click();
+  await expect.element(withdrawal(1)).toBeVisible();
+});
+
 test("offline, a tap on the chip leaves a refused check removable; the dialog can put it back in the queue", async () => {
   await mountOffline("manager");
   await store("check", "/api/my/check", { amount: 1500 }, { status: "failed", lastError: "Смена закрыта" });
