@@ -134,6 +134,8 @@ export const OFFICE_WRITES: MoneyWrites = {
       await press('[data-id="waits"] [data-action="delete"]');
       await explain();
     },
+    // The question stays with its reason.
+    again: () => explain(),
     held: (server) => Boolean(expenseOf("waits")(server)?.deleted),
     once: true,
     unanswered: "repeats",
