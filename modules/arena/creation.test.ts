@@ -110,16 +110,15 @@ test("sent twice without a network and reloaded, it is one duel, and the restore
 test("the same pair on other terms is another challenge, not the one that waits", async () => {
   const { hears, setOnline } = await mountArena();
   await fillPair(ANNA, TIMUR);
-  await press('[data-duel-window-mode="timed"]');
   setOnline(false);
   await launch();
   await hears(QUEUED);
   await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Команда Арены");
-  await press('[data-duel-window-mode="day"]');
+  await press('[data-duel-window-mode="timed"]');
   await launch();
   await expect
     .poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.map(({ body }) => body.durationMinutes), PATIENTLY)
-    .toEqual([30, undefined]);
+    .toEqual([undefined, 30]);
 });
 
 test("a form that was changed while its command waited is not cleared by the receipt", async () => {
