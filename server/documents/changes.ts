@@ -2,7 +2,6 @@
 import type { AuditAction } from "../../lib/domain/audit/actions";
 import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
-import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { amendKeptReplies } from "../ground/idempotency";
 import { raiseCursor } from "../ground/live-cursor";
@@ -78,12 +77,6 @@ export const documentEntity: Entity<FoundDocument> = {
   conflictCode: "DOCUMENT_CONFLICT",
   city: ({ city }, { account, input }) => (!city || seesCity(account, city) ? asText(input.expectedCity) : city.code),
 };
-
-/** A date set without a network overwrites nothing of a colleague's new text. */
-export function documentField(field: "title" | "expiresAt"): Entity<FoundDocument> {
-  const seenIn = ({ input }: Call) => asRecord(asRecord(input.expectedCurrent).row)[field];
-  return { ...documentEntity, outlives: ({ record }, _isKnown, call) => seenIn(call) === record[field] };
-}
 
 export const folderEntity: Entity<FoundFolder> = {
   entityKey: ({ record }) => `folder:${record.id}`,

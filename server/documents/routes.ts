@@ -1,6 +1,6 @@
 // The drive of documents. Everybody in management reads, adds, renames and moves; what cannot be taken back needs more.
 import type { DocumentReply } from "../../contracts/documents";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { reportPage } from "../closure/report";
 import { readsDirectorBoard } from "../director/rights";
 import type { Call } from "../ground/call";
@@ -9,15 +9,7 @@ import { Refusal } from "../ground/http";
 import { demand, demandCity, isAdministrator, isApprover, isManagement, noCity } from "../ground/rights";
 import { read, readByPost, write } from "../ground/route";
 import { downloadResponse, fileManifest, selectionArchive, viewResponse } from "./archives";
-import {
-  deleteDocuments,
-  demandMovable,
-  documentEntity,
-  documentField,
-  documentTrail,
-  makeCommon,
-  moveDocument,
-} from "./changes";
+import { deleteDocuments, demandMovable, documentEntity, documentTrail, makeCommon, moveDocument } from "./changes";
 import { folderRoutes } from "./folders";
 import { levelReply, namedPlace, namedScope, newestReply, searchReply } from "./listing";
 import { noteFileName, noteRoutes, readName } from "./notes";
@@ -81,7 +73,7 @@ export const routes = [
   write("POST /api/documents/:id", {
     who: isManagement,
     find: foundDocument,
-    offline: { ...documentField("title"), name: "document.rename" },
+    offline: { ...documentEntity, name: "document.rename" },
     apply(call, found) {
       const { record } = found;
       const title = readName(call.input.title);
@@ -95,7 +87,13 @@ export const routes = [
   write("POST /api/documents/:id/expiry", {
     who: isManagement,
     find: foundDocument,
-    offline: { ...documentField("expiresAt"), name: "document.expiry" },
+    offline: {
+      ...documentEntity,
+      name: "document.expiry",
+      // It overwrites nothing of a colleague's new text.
+      outlives: ({ record }, _isKnown, { input }) =>
+        asRecord(asRecord(input.expectedCurrent).row).expiresAt === record.expiresAt,
+    },
     apply(call, found) {
       const { record } = found;
       const expiresAt = call.input.date ? readDate(call.input.date) : "";
