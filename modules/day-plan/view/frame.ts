@@ -93,12 +93,12 @@ function rosterHtml(state: LoadedEditor): Html {
         <p class="note${absent > 0 && " tone-warn"}">${absent ? `Не выходят: ${absent} · проверьте строки` : "Время, точка и личный план"}</p>
       </div>
       ${slotHtml("points")}
-      ${state.directory?.canManagePoints && buttonHtml({ label: "Справочник точек · названия и архив", kind: "quiet", isSmall: true, marks: manage })}
       ${editable(state) && addButtonHtml()}
     </div>
     ${addPanelHtml(state)}
     ${roster.length > 0 && html`<div class="dp-columns note" aria-hidden="true"><span>Сотрудник</span><span>Время работы ±</span><span>Точка</span><span>Личный план</span><span>Комментарий</span><span></span></div>`}
     <div class="dp-rows">${roster.length ? rows : emptyRosterHtml(state)}</div>
+    ${state.directory?.canManagePoints && html`<div class="dp-overview dp-roster-foot">${buttonHtml({ label: "Справочник точек · названия и архив", kind: "quiet", isSmall: true, marks: manage })}</div>`}
   </section>`;
 }
 
