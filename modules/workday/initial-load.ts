@@ -53,7 +53,10 @@ export function createInitialLoad(context: WorkdayContext) {
     context.clearTimer(retryTimer);
     const pause = RETRY_PAUSES_MS[retries++];
     if (pause) retryTimer = context.setTimer(() => isOnScreen(scope) && void loadWorkDay(), pause);
-    else if (state.rows.every(rowIsEmpty)) paint(context.elements.betaList, FAILURE_VIEW);
+    else if (state.rows.every(rowIsEmpty)) {
+      paint(context.elements.betaList, FAILURE_VIEW);
+      context.elements.betaList?.closest(".workday")?.classList.remove("is-awaited");
+    }
     return false;
   }
 

@@ -100,8 +100,8 @@ function barHtml(panel: Panel): Html {
     marks: { "data-network-refresh": true, disabled: isRenewing },
   });
   return viewBarHtml({
-    start: html`${days}${foldedHtml(roles, view.role === "regional")}<h2 class="caption"><span class="sr-only">Планы</span> <b>${dayLabel(cards)}</b></h2>`,
-    end: [back, managerHtml(panel), date, foldedHtml(refresh)],
+    start: html`<h2 class="caption"><span class="sr-only">Планы</span> <b>${dayLabel(cards)}</b></h2>${days}${foldedHtml(roles, view.role === "regional")}`,
+    end: [back, date, managerHtml(panel), foldedHtml(refresh)],
     hasMore: true,
   });
 }

@@ -16,7 +16,7 @@ import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
 import { afterNextFrame, keysAreComing, keystrokeAwaitsFrame, repaintIsComing } from "./keystroke";
-import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
+import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, noteAwaited, toolsHtml } from "./list-chrome";
 import { betaShiftListView, GROUPS, type ShiftListView } from "./list-view";
 import { dayIsKnown, mayShow, workdayChecksPresentation } from "./reads";
 
@@ -221,6 +221,7 @@ export function paintCards(full = false, isNews = false): void {
   patch(elements.workdayTools, toolsHtml(list, grouped));
   elements.workdayTools?.classList.toggle("folds", list.filter === "all");
   paintQuestions(place, () => patchList(place, items));
+  noteAwaited(place);
   showClosedDay(place);
   if (full) hands.refreshUntouchedField();
   decorate(items);

@@ -62,6 +62,12 @@ export function noMatchesHtml(list: ShiftListView): Html {
   return html`<div class="beta-empty"><p>${list.filter === "active" ? "Сейчас никто не снимает" : "Завершённых выходов пока нет"}</p></div>`;
 }
 
+/** For the sheets: a `:has()` over the whole board would cost every new line of the checks' feed a pass over all cards. */
+export function noteAwaited(list: HTMLElement): void {
+  const isAwaited = !state.rows.length && list.querySelector(".workday-loading") !== null;
+  list.closest(".workday")?.classList.toggle("is-awaited", isAwaited);
+}
+
 export function loadingHtml(): Html {
   return html`<div class="workday-loading" role="status">Загружаю рабочий день</div>`;
 }
