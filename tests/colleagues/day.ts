@@ -73,10 +73,28 @@ async function makeTrouble(app: App, people: Person[], end: number): Promise<voi
   }
 }
 
+const QUIET_MS = 30_000;
+
+/** What is typed has to go out by itself, or ask something. Nobody reloads a page for it. */
+async function leftUnsaved(people: Person[]): Promise<string[]> {
+  const end = Date.now() + QUIET_MS;
+  const left: string[] = [];
+  for (const person of people) {
+    await person.clear().catch(() => {});
+    let isSettled = await person.isSettled();
+    while (!isSettled && Date.now() < end) {
+      await sleep(500);
+      await person.clear().catch(() => {});
+      isSettled = await person.isSettled();
+    }
+    if (!isSettled)
+      left.push(`${person.login}: «${await person.seen("#saveState").innerText()}» has not ended by itself`);
+  }
+  return left;
+}
+
 /** Everybody looks at their first screen again, until nothing is on its way any more. */
 async function settle(app: App, people: Person[]): Promise<void> {
-  tell(app, "everybody", "— the day is over, the network is well again");
-  app.switches.heal();
   for (const person of people) {
     await person.clear().catch(() => {});
     for (const page of person.page.context().pages()) {
@@ -121,6 +139,9 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   // Over a slow network people go on before they are answered.
   if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${SEED} network`)() * 1000);
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
+  tell(app, "everybody", "— the day is over, the network is well again");
+  app.switches.heal();
+  const unsaved = await leftUnsaved(people);
   await settle(app, people);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
@@ -132,6 +153,6 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
       `  not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
     );
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
-  console.log([...found.map(report), ...unseen].join("\n"));
-  expect([...found.map(({ fact }) => fact), ...unseen]).toEqual([]);
+  console.log([...found.map(report), ...unseen, ...unsaved].join("\n"));
+  expect([...found.map(({ fact }) => fact), ...unseen, ...unsaved]).toEqual([]);
 });

@@ -26,8 +26,7 @@ export function sumFact(world: World, kind: string, id: string): string {
   return entered ? `${kind} of ${Number(entered.after?.amountMinor) / 100}` : `${kind} ${id}`;
 }
 
-const shiftFact = (day: Day, { fields }: Shift, what: string) =>
-  `${what} of ${fields.employee_name}, ${day.city.title}, ${day.date}`;
+const shiftFact = (day: Day, { id }: Shift, what: string) => `${what} of shift ${id}, ${day.city.title}, ${day.date}`;
 
 function datesOf(world: World): Day[] {
   return world.cities.slice(0, 3).flatMap((city) => DATES.map((date) => dayOf(city, date)));
@@ -60,6 +59,36 @@ export const agreedFact = (world: World, id: string): Facts =>
     return question ? { [shiftFact(day, shift, "typed takings")]: typed } : {};
   });
 
+export const personFact = (world: World, id: string, name: string): Facts =>
+  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, "person")]: name }));
+
+export const timeFact = (world: World, id: string, what: string, time: string): Facts =>
+  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, what)]: time }));
+
+const seeded = new WeakMap<World, Set<string>>();
+
+export function isSeeded(world: World, id: string): boolean {
+  const ids = seeded.get(world) ?? new Set(datesOf(world).flatMap(({ shifts }) => shifts.map((shift) => shift.id)));
+  seeded.set(world, ids);
+  return ids.has(id);
+}
+
+const unplanned = new WeakMap<World, string[]>();
+
+/** Of people who had no shift when the day began. Nobody else gives these names. */
+export function freeNames(world: World, login: string): string[] {
+  const [city] = world.cities;
+  if (!city) return [];
+  const names = unplanned.get(world) ?? [];
+  if (!names.length) {
+    const busy = new Set(DATES.flatMap((date) => dayOf(city, date).shifts.map(({ fields }) => fields.employee_name)));
+    const free = city.employees.filter(({ fullName, status }) => status === "active" && !busy.has(fullName));
+    names.push(...free.map(({ fullName }) => fullName));
+    unplanned.set(world, names);
+  }
+  return names.filter((_name, place) => place % 2 === Number(login === "manager"));
+}
+
 export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
   typedFact(world, id, `goods ${product} in the hands`, issued);
 
@@ -72,15 +101,21 @@ function factsOfCity(world: World, city: City, count: (name: string, amount?: nu
 }
 
 export function factsOf(world: World): Facts {
-  const facts: Record<string, number> = {};
+  const facts: Facts = {};
   const count = (name: string, amount = 1) => {
-    facts[name] = (facts[name] ?? 0) + amount;
+    facts[name] = Number(facts[name] ?? 0) + amount;
   };
   for (const city of world.cities.slice(0, 3)) factsOfCity(world, city, count);
   for (const day of datesOf(world)) {
     for (const { id, amount } of activeChecks(day)) count(sumFact(world, "check", id), amount);
     for (const shift of liveShifts(day)) {
-      count(shiftFact(day, shift, "shifts"));
+      const { employee_name: name, start_time, end_time } = shift.fields;
+      // Whose card went to somebody else gets a shift by their next check.
+      if (isSeeded(world, shift.id)) {
+        facts[shiftFact(day, shift, "person")] = name;
+        facts[shiftFact(day, shift, "start_time")] = start_time;
+        facts[shiftFact(day, shift, "end_time")] = end_time;
+      } else if (unplanned.get(world)?.includes(name)) count(`person of a new shift: ${name}`);
       const { typedTakings: typed, fields } = shift;
       count(shiftFact(day, shift, "typed takings"), typed?.amount ?? fields.revenue - checksIn(day, shift));
       // Some write of a check has left the takings behind.
