@@ -26,6 +26,8 @@ async function enterOwnCheckInATunnel(me: Person): Promise<void> {
 
 async function openTab(me: Person, tab: string, mark: string): Promise<void> {
   if (await me.seen(mark).isVisible()) return;
+  // An open conversation fills a phone.
+  if (await me.seen("[data-chat-back]").isVisible()) await me.press("[data-chat-back]");
   await me.press("#portalNavToggle");
   await me.press(`[data-portal-tab=${tab}]`);
 }
