@@ -1,6 +1,7 @@
 // What each colleague may do next. An action goes by clicks and keys alone, and says what it means before its last press.
 import type { Action } from "./actions/hands";
 import { MANAGER, OFFICE, REGIONAL } from "./actions/office";
+import { OWNER } from "./actions/owner";
 import { PHOTOGRAPHER } from "./actions/photographer";
 import { RECRUITER } from "./actions/recruiter";
 import { WORKDAY } from "./actions/workday";
@@ -11,4 +12,5 @@ export const ACTIONS: Record<string, Record<string, Action>> = {
   recruiter: RECRUITER,
   photographer: PHOTOGRAPHER,
   photographer2: PHOTOGRAPHER,
+  owner: OWNER,
 };

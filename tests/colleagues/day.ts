@@ -1,4 +1,4 @@
-// A day of random colleagues: `SEED=7 npm run colleagues`. Five people do plausible things to the same records by real clicks and
+// A day of random colleagues: `SEED=7 npm run colleagues`. Six people do plausible things to the same records by real clicks and
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
 import { auditLog } from "../../server/ground/audit";
@@ -23,8 +23,14 @@ const LAST_DIGITS: Record<string, number> = {
   recruiter: 3,
   photographer: 4,
   photographer2: 6,
+  owner: 7,
 };
-const FIRST_ROUTE: Record<string, string> = { manager: "today", regional: "today", recruiter: "leads" };
+const FIRST_ROUTE: Record<string, string> = {
+  manager: "today",
+  regional: "today",
+  recruiter: "leads",
+  owner: "approvals",
+};
 
 function tell(app: App, who: string, what: string): void {
   console.log(dayTime(app.world.now()), who.padEnd(13), what);

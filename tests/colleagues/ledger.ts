@@ -5,13 +5,14 @@ import { activeRows } from "../../server/day-plan/records";
 import { expensesOf } from "../../server/expenses/records";
 import { type AuditEvent, auditLog } from "../../server/ground/audit";
 import { type City, utcTime, type World } from "../../server/ground/world";
-import { interviewsOf, leadsOf } from "../../server/hiring/records";
+import { leadsOf } from "../../server/hiring/records";
 import { TEST_NOW } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../server/workday/records";
 import { checksInQuestion, takingsWith } from "../../server/workday/takings";
+import { factsOfPeople } from "./facts-people";
 import type { Note } from "./person";
 
 export type Facts = Record<string, unknown>;
@@ -97,11 +98,10 @@ function factsOfCity(world: World, city: City, count: (name: string, amount?: nu
   // Earlier months are made up when somebody opens them.
   for (const { amount, paidAt } of knownPayouts(city)) if (paidAt >= TEST_NOW) count(`payout of ${amount}`, amount);
   for (const { name } of leadsOf(city)) count(`lead ${name}`);
-  for (const { leadId, id, time } of interviewsOf(city)) count(`interview of lead ${leadId || `(${id})`} at ${time}`);
 }
 
 export function factsOf(world: World): Facts {
-  const facts: Facts = {};
+  const facts = factsOfPeople(world);
   const count = (name: string, amount = 1) => {
     facts[name] = Number(facts[name] ?? 0) + amount;
   };
