@@ -59,7 +59,10 @@ const SUBJECTS = [
 ] as const;
 
 const REASON = "dialog[open] .danger-action-form textarea";
-const YES = "#confirmDialog[open] #confirmOkBtn";
+const QUESTION = "#confirmDialog[open]";
+const YES = `${QUESTION} #confirmOkBtn`;
+/** «Чеки на 900 ₽ перейдут другому фотографу? Глеб Орлов → Лев Рбаваги» */
+const HANDOVER = /другому фотографу\?[^→]*→ ([^\n]+)/;
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
@@ -80,10 +83,17 @@ export function randomBy(seed: string): () => number {
 const sumsIn = (text: string) =>
   [...text.matchAll(/\d[\d\u00a0\u202f ]*/g)].map(([sum]) => Number(sum.replace(/\D/g, "")));
 
-const names = ({ meant }: Pick<Note, "meant">, sum: number) =>
-  meant.some((facts) => Object.values(facts).includes(sum));
+const names = ({ meant }: Pick<Note, "meant">, value: number | string) =>
+  meant.some((facts) => Object.values(facts).includes(value));
 
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
+const spelled = (number: number) => [...String(number)].map((digit) => SYLLABLES[Number(digit)]).join("");
+const SPARE_PEOPLE = 40;
+
+/** Employees who have no shift yet when the day begins. Nobody but this person names them, and each only once. */
+export const sparePeople = (lastDigit: number) =>
+  Array.from({ length: SPARE_PEOPLE }, (_, place) => `Лев Р${spelled((11 + place) * 10 + lastDigit)}`);
+
 const LISTENS_MS = 6000;
 
 export type Person = Awaited<ReturnType<typeof createPerson>>;
@@ -91,6 +101,7 @@ export type Person = Awaited<ReturnType<typeof createPerson>>;
 export async function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
   let random = Math.random;
   let sums = 0;
+  const spares = sparePeople(lastDigit);
   let action = "";
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
@@ -148,7 +159,13 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** A sum that nobody else enters on this day. */
     sum: () => (11 + sums++) * 10 + lastDigit,
     /** The same as a name. */
-    name: () => `Зоя К${[...String(me.sum())].map((digit) => SYLLABLES[Number(digit)]).join("")}`,
+    name: () => `Зоя К${spelled(me.sum())}`,
+    /** An employee without a shift. */
+    spare(): string {
+      const name = spares.shift();
+      if (!name) throw new Error("nobody is left without a shift");
+      return name;
+    },
 
     async press(selector: string): Promise<void> {
       await pause(100, 500);
@@ -163,6 +180,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       if (!(await seen(selector).evaluate((field) => field === document.activeElement))) await me.press(selector);
       await look();
       await me.page.keyboard.type(String(text), { delay: 40 + random() * 120 });
+    },
+    /** In place of what stands there. */
+    async retype(selector: string, text: string | number): Promise<void> {
+      await me.press(selector);
+      await me.key("Control+a");
+      await me.type(selector, text);
     },
     async key(...keys: string[]): Promise<void> {
       for (const key of keys) {
@@ -185,6 +208,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         me.pick(await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name)), mark)) ?? "";
       return { row: `${selector}[${mark}="${id}"]`, id };
     },
+    /** The browser draws the open list, and no test can press in there. */
+    async select(selector: string, value: string): Promise<void> {
+      await pause(300, 900);
+      await seen(selector).selectOption(value);
+    },
     /** By the keys, as a list takes them. */
     async choose(selector: string): Promise<void> {
       const options = await seen(selector)
@@ -194,12 +222,18 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       for (let steps = 1 + Math.floor(random() * options); steps > 0; steps--)
         await me.page.keyboard.press("ArrowDown");
     },
-    /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
+    /** Yes, unless the question is about a slip: whose card it makes this, nobody has meant. */
+    async agree(): Promise<void> {
+      const [, handedTo] = HANDOVER.exec(await seen(QUESTION).innerText()) ?? [];
+      if (handedTo && !me.notes.some((each) => names(each, handedTo))) await me.key("Escape");
+      else await me.press(YES);
+    },
+    /** Agrees to what the press has led to, if it is a question, and gives a reason where one is asked for. */
     async answer(): Promise<void> {
       await seen(`${REASON}, ${YES}`)
         .waitFor({ timeout: 1500 })
         .catch(() => {});
-      if (await seen(YES).isVisible()) await me.press(YES);
+      if (await seen(YES).isVisible()) await me.agree();
       if (!(await seen(REASON).isVisible())) return;
       await me.type(REASON, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
@@ -304,7 +338,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused") break;
         // Over a slow network, a question comes late.
-        if (await seen(YES).isVisible()) await me.press(YES).catch(() => {});
+        if (await seen(YES).isVisible()) await me.agree().catch(() => {});
         await sleep(200);
       }
       heard.meant.push(meaning());
