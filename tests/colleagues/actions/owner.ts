@@ -11,7 +11,7 @@ async function approveExpense(me: Person): Promise<void> {
     "#approvalsBetaBoard [data-id]:has([data-approval-action=approve]:enabled)",
     "data-id",
   );
-  const sum = Number((await me.seen(`${row} .approvals-amount`).innerText()).replace(/\D/g, ""));
+  const sum = Number((await me.seen(`${row} .approvals-amount`).textContent())?.replace(/\D/g, ""));
   me.means(() => decisionFact(id, sum, "approved"));
   await me.press(`${row} [data-approval-action=approve]`);
 }
@@ -39,6 +39,7 @@ async function undoChange(me: Person, world: World): Promise<void> {
   await me.answer();
   // Nobody has to say why.
   await me.seen("#appPromptDialog[open]").waitFor();
+  await me.pause(500, 1500);
   await me.key(me.pick(["Enter", "Escape"]));
 }
 
