@@ -26,9 +26,13 @@ async function approveBonus(me: Person): Promise<void> {
 
 async function undoChange(me: Person, world: World): Promise<void> {
   await me.goTo("history");
-  const { row, id } = await me.any("#historyFeed [data-history-open]", "data-history-open");
-  await me.press(row);
-  await me.seen(`[data-history-undo="${id}"]`).waitFor({ timeout: 5000 });
+  const undo = me.seen("[data-history-undo]");
+  // Most of what happens on a day only moves forward.
+  for (let tries = 0; tries < 4 && !(await undo.isVisible()); tries++) {
+    await me.press((await me.any("#historyFeed [data-history-open]", "data-history-open")).row);
+    await me.pause(300, 1000);
+  }
+  const id = (await undo.getAttribute("data-history-undo", { timeout: 1000 })) ?? "";
   const saves = await me.page
     .locator(".history-saves [data-key]")
     .evaluateAll((all) => all.map((save) => Number(save.getAttribute("data-key"))));
