@@ -1,7 +1,7 @@
 import type { World } from "../../../server/ground/world";
 import { bookingFacts, leadFact, meetingFact } from "../facts-people";
 import type { Person } from "../person";
-import type { Action } from "./hands";
+import { type Action, anyOrSame, inATunnel } from "./hands";
 
 async function enterLead(me: Person): Promise<void> {
   await me.goTo("leads");
@@ -28,7 +28,7 @@ async function bookInterview(me: Person): Promise<void> {
 /** The row whose buttons are wanted. */
 async function openLead(me: Person): Promise<string> {
   await me.goTo("leads");
-  const { row, id } = await me.any("[data-lb-toggle]", "data-lb-toggle");
+  const { row, id } = await anyOrSame(me, "[data-lb-toggle]", "data-lb-toggle");
   if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
   return id;
 }
@@ -57,7 +57,7 @@ async function commentOnLead(me: Person): Promise<void> {
 
 async function moveInterview(me: Person, world: World): Promise<void> {
   await me.goTo("interviews");
-  const { row, id } = await me.any("[data-ivb-toggle]", "data-ivb-toggle");
+  const { row, id } = await anyOrSame(me, "[data-ivb-toggle]", "data-ivb-toggle");
   if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
   const move = `[data-interview-action=workflow-reschedule][data-interview-id="${id}"]`;
   await me.seen(`.iv-actions[data-interview-id="${id}"]`).waitFor();
@@ -76,6 +76,8 @@ export const RECRUITER: Record<string, Action> = {
   "enters a lead": enterLead,
   "books an interview": bookInterview,
   "notes a call on a lead": noteCall,
+  "notes a call on a lead in a tunnel": inATunnel(noteCall),
   "comments on a lead": commentOnLead,
+  "comments on a lead in a tunnel": inATunnel(commentOnLead),
   "moves an interview": moveInterview,
 };
