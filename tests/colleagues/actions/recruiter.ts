@@ -33,7 +33,7 @@ async function openLead(me: Person): Promise<string> {
   return id;
 }
 
-async function noteCall(me: Person): Promise<void> {
+export async function noteCall(me: Person): Promise<void> {
   const id = await openLead(me);
   const outcome = me.pick(["callback", "no_answer", "refused"]);
   const button = `[data-lead-status=${outcome}][data-lead-id="${id}"]`;
