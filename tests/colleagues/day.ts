@@ -5,6 +5,7 @@ import { auditLog } from "../../server/ground/audit";
 import { type App, expect, test } from "../support/app";
 import { ACTIONS } from "./actions";
 import { CARD } from "./actions/card";
+import type { Action } from "./actions/hands";
 import { prepareDay } from "./dawn";
 import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
@@ -71,15 +72,22 @@ const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
   "all clocks jump by 10 min": (app) => app.fastForward(600_000),
 };
 
-const isOfSameRecord = (name: string, last: string) => name === last || (name in CARD && last in CARD);
+/** An evening is spent on the cards, and whoever is cut off goes on with the same record. */
+function choicesOf({ login, isCutOff }: Person, last: string, random: () => number): [string, Action][] {
+  const all = Object.entries(ACTIONS[login] ?? {});
+  if (EACH) return all;
+  const ofCards = all.filter(([name]) => name in CARD);
+  if (isCutOff) return last in CARD ? ofCards : all.filter(([name]) => name === last);
+  return ofCards.length && random() < 0.5 ? ofCards : all;
+}
 
 async function live(app: App, person: Person, end: number): Promise<void> {
-  const all = Object.entries(ACTIONS[person.login] ?? {});
   let last = "";
   for (let turn = 0; Date.now() < end; turn++) {
     const seed = `${SEED} ${person.login} ${turn}`;
-    const choices = person.isCutOff ? all.filter(([name]) => isOfSameRecord(name, last)) : all;
-    const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(randomBy(seed)() * choices.length)] ?? [];
+    const random = randomBy(seed);
+    const choices = choicesOf(person, last, random);
+    const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(random() * choices.length)] ?? [];
     if (!name || !action) return;
     last = name;
     await person.clear().catch(() => {});

@@ -267,10 +267,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
       await me.hearRefusal();
-      for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        // What was typed may only now have led to a question.
+      for (let tries = 0; tries < 6 && (await seen("dialog[open]").isVisible()); tries++) {
+        // What was typed may only now have led to a question, and so may the Escape.
+        if (await seen(YES).isVisible()) await me.agree();
         // One that still stands after its answer was refused.
-        if (!tries && (await seen(`${REASON}, ${YES}`).isVisible())) await me.answer();
+        else if (!tries && (await seen(REASON).isVisible())) await me.answer();
         else await me.key("Escape");
       }
     },

@@ -84,8 +84,9 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
-/** The questions before it name what goes into the books. */
+/** Mostly it is too early. The questions before it name what goes into the books. */
 async function closeDay(me: Person): Promise<void> {
+  if (me.chance(0.7)) return;
   await me.goTo("today");
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   if (!(await me.seen("#closeShiftButton").isVisible())) return;
