@@ -10,11 +10,11 @@ import { awardsOf } from "../../server/pay/awards";
 import { powerbanksOf } from "../../server/portal/today/records";
 import { everySlot } from "../../server/shifts/records";
 import { tasksOf } from "../../server/tasks/records";
-import type { Facts } from "./ledger";
+import { ANYTHING, type Facts } from "./ledger";
 
-const PHOTOGRAPHERS = ["photographer", "photographer2"];
+export const PHOTOGRAPHERS = ["photographer", "photographer2"];
 
-const employeeIdOf = ({ accounts }: World, login: string) =>
+export const employeeIdOf = ({ accounts }: World, login: string) =>
   accounts.find((account) => account.login === login)?.employeeId ?? "";
 
 /** Nobody means the state in which a record begins. */
@@ -48,7 +48,8 @@ const meetingOf = ({ id, leadId }: { id: string; leadId: string }) => `interview
 
 export const meetingFact = (world: World, id: string, time: string): Facts => {
   const meeting = world.cities.flatMap(interviewsOf).find((each) => each.id === id);
-  return { [`time of the ${meetingOf(meeting ?? { id, leadId: "" })}`]: time };
+  // Nobody has confirmed the new time yet.
+  return { [`time of the ${meetingOf(meeting ?? { id, leadId: "" })}`]: time, [`status of interview ${id}`]: ANYTHING };
 };
 
 export const bookingFacts = (leadId: string, time: string): Facts => ({

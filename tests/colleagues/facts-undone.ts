@@ -2,7 +2,7 @@
 import { type AuditEvent, auditLog } from "../../server/ground/audit";
 import type { World } from "../../server/ground/world";
 import { bonusFact, decisionFact } from "./facts-people";
-import { type Facts, personFact, sumFact, takingsFact, timeFact, typedFact } from "./ledger";
+import { cardFact, type Facts, personFact, sumFact, takingsFact, typedFact } from "./ledger";
 
 type Restored = (world: World, event: AuditEvent, before: unknown) => Facts;
 
@@ -11,8 +11,8 @@ const FIELDS: Record<string, Restored> = {
   "work_shift employee_name": (world, { entityId }, name) => personFact(world, entityId, String(name)),
   "work_shift employee_id": () => ({}),
   "work_shift level": () => ({}),
-  "work_shift start_time": (world, { entityId }, time) => timeFact(world, entityId, "start_time", String(time)),
-  "work_shift end_time": (world, { entityId }, time) => timeFact(world, entityId, "end_time", String(time)),
+  "work_shift start_time": (world, { entityId }, time) => cardFact(world, entityId, "start_time", String(time)),
+  "work_shift end_time": (world, { entityId }, time) => cardFact(world, entityId, "end_time", String(time)),
   "work_shift revenueMinor": (world, { entityId }, sum) => takingsFact(world, entityId, Number(sum) / 100),
   "work_shift bonusMinor": (world, { entityId }, sum) => typedFact(world, entityId, "bonus", Number(sum) / 100),
   "photo_check amountMinor": (world, { entityId }, sum) => ({

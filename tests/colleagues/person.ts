@@ -16,13 +16,15 @@ export interface Note {
   ended: number;
   told: "saved" | "waits" | "refused" | "nothing";
   words: string[];
+  /** Its page was loaded anew before it had answered, or its last press never came. */
+  isInterrupted?: true;
 }
 
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит)|укажи|выбери|заполни|и повтори(те)?(?!т)|реши заново/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |реши заново/i,
   ],
   [
     "waits",
@@ -30,7 +32,7 @@ const WORDS = [
   ],
   [
     "saved",
-    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н(?!и)|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта|одобрен(?!и)|отправлен|отмечен|сдано|в работе|выполнена|отменен[оа]|: «/i,
+    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н(?!и)|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта|одобрен(?!и)|отправлен|отмечен|сдано|в работе|выполнена|отменен[оа]|принята|вернул|перемещено|: «/i,
   ],
 ] as const;
 
@@ -39,7 +41,7 @@ const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
 
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
-  [/смена (закрыта|открыта)/i, /the day$/],
+  [/смена (закрыта|открыта)/i, /^(closes|opens)/],
   // «Твоя правка не отправлена» stands on a shift's card.
   [/^правка|правка чека/i, /^corrects/],
   [/удал[её]н/i, /^deletes/],
@@ -54,7 +56,7 @@ const SUBJECTS = [
   [/задач|сдано/i, /task$/],
   [/^ответ/i, /photo$/],
   [/одобрен/i, /^approves/],
-  [/: «/, /^notes a call/],
+  [/: «/, /^(notes a call|marks)/],
   [/собеседован/i, /interview/],
 ] as const;
 
@@ -89,10 +91,12 @@ const names = ({ meant }: Pick<Note, "meant">, value: number | string) =>
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
 const spelled = (number: number) => [...String(number)].map((digit) => SYLLABLES[Number(digit)]).join("");
 const SPARE_PEOPLE = 40;
+const SPARE = "Лев Р";
 
 /** Employees who have no shift yet when the day begins. Nobody but this person names them, and each only once. */
 export const sparePeople = (lastDigit: number) =>
-  Array.from({ length: SPARE_PEOPLE }, (_, place) => `Лев Р${spelled((11 + place) * 10 + lastDigit)}`);
+  Array.from({ length: SPARE_PEOPLE }, (_, place) => SPARE + spelled((11 + place) * 10 + lastDigit));
+export const isSpare = (name: string) => name.startsWith(SPARE);
 
 const LISTENS_MS = 6000;
 
@@ -106,6 +110,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
+  /** By the mark that has it. */
+  const lastIds = new Map<string, string>();
   /** All that came up before their eyes, whatever was loaded anew since. */
   const messages: string[] = [];
   /** A refusal counts once. */
@@ -199,13 +205,21 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     },
     city: () => me.page.locator("#citySwitcherLabel").innerText(),
     valueOf: (selector: string) => me.page.locator(selector).first().inputValue(),
+    /** Without a network people go on with the record that they were at. */
+    isCutOff: false,
+    /** What had not left the page yet is gone. */
+    interrupt(): void {
+      if (note && note.ended === Number.POSITIVE_INFINITY) note.isInterrupted = true;
+    },
     /** One of what is shown, and its id. */
     async any(selector: string, mark: string): Promise<{ row: string; id: string }> {
       const all = me.page.locator(`${selector}:not([${mark}=""])`).filter({ visible: true });
       // There may be nothing of the kind.
       await all.first().waitFor({ timeout: 5000 });
-      const id =
-        me.pick(await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name)), mark)) ?? "";
+      const ids = await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name) ?? ""), mark);
+      const known = lastIds.get(mark);
+      const id = me.isCutOff && known && ids.includes(known) ? known : me.pick(ids);
+      lastIds.set(mark, id);
       return { row: `${selector}[${mark}="${id}"]`, id };
     },
     /** The browser draws the open list, and no test can press in there. */
@@ -253,9 +267,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
       await me.hearRefusal();
-      for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        // What was typed may only now have led to a question.
-        if (await seen(`${REASON}, ${YES}`).isVisible()) await me.answer();
+      for (let tries = 0; tries < 6 && (await seen("dialog[open]").isVisible()); tries++) {
+        // What was typed may only now have led to a question, and so may the Escape.
+        if (await seen(YES).isVisible()) await me.agree();
+        // One that still stands after its answer was refused.
+        else if (!tries && (await seen(REASON).isVisible())) await me.answer();
         else await me.key("Escape");
       }
     },
@@ -318,6 +334,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       );
       if (!note) return failure || "done";
       const heard: Note = note;
+      if (failure) heard.isInterrupted = true;
       await me.hear(heard, before);
       const words = heard.told === "saved" ? "" : ` («${heard.words.join("» «")}»)`;
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
@@ -336,7 +353,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
           .slice(unanswered)
           .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
-        if (heard.told === "saved" || heard.told === "refused") break;
+        if (heard.told === "saved" || heard.told === "refused" || (heard.told === "waits" && me.isCutOff)) break;
         // Over a slow network, a question comes late.
         if (await seen(YES).isVisible()) await me.agree().catch(() => {});
         await sleep(200);

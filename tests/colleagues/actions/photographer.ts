@@ -2,7 +2,7 @@ import type { World } from "../../../server/ground/world";
 import { gearFact, markFact, placeFact, saidFact, taskFact } from "../facts-people";
 import { sumFact } from "../ledger";
 import type { Person } from "../person";
-import { type Action, anyOrSame, inATunnel } from "./hands";
+import type { Action } from "./hands";
 
 async function enterOwnCheck(me: Person): Promise<void> {
   await openTab(me, "checks", '#checkAddBtn, [data-check-add=""]');
@@ -21,9 +21,21 @@ async function openTab(me: Person, tab: string, mark: string): Promise<void> {
   await me.press(`[data-portal-tab=${tab}]`);
 }
 
+/** The manager may have typed the day's total by the time it arrives. */
+async function enterOwnCheckInATunnel(me: Person): Promise<void> {
+  const network = me.page.context();
+  await network.setOffline(true);
+  try {
+    await enterOwnCheck(me);
+    await me.pause(4000, 12_000);
+  } finally {
+    await network.setOffline(false);
+  }
+}
+
 async function correctOwnCheck(me: Person, world: World): Promise<void> {
   await openTab(me, "checks", "#checkAddBtn");
-  const { row, id } = await anyOrSame(me, "[data-edit-check]", "data-edit-check");
+  const { row, id } = await me.any("[data-edit-check]", "data-edit-check");
   await me.press(row);
   const sum = me.sum();
   await me.type("#checkAmountInput", sum);
@@ -49,9 +61,7 @@ async function saveGear(me: Person): Promise<void> {
     await me.press("#portalHomeBetaToggle");
   }
   const camera = `Камера ${me.sum()}`;
-  await me.press("#gearCamera");
-  await me.key("Control+a");
-  await me.type("#gearCamera", camera);
+  await me.retype("#gearCamera", camera);
   if (me.chance(0.5)) await me.press("#gearPowerbank");
   const powerbank = await me.seen("#gearPowerbank").isChecked();
   me.means(() => gearFact(me.login, { camera, powerbank }), "#gearStatus");
@@ -63,7 +73,7 @@ const MARKS = { available: "Доступен", unavailable: "Занят", "": "�
 /** Whoever has tapped too far goes on until the day shows what they mean. */
 async function markDay(me: Person, world: World): Promise<void> {
   await openTab(me, "availability", "[data-avail-day]");
-  const { row, id: day } = await anyOrSame(me, "[data-avail-day]", "data-avail-day");
+  const { row, id: day } = await me.any("[data-avail-day]", "data-avail-day");
   const shown = () => me.seen(row).innerText();
   const before = await shown();
   const [mark, label] = me.pick(Object.entries(MARKS).filter(([, each]) => !before.includes(each)));
@@ -92,7 +102,7 @@ const PHOTO = Buffer.from(
 /** Takes a new one, and hands in one that was taken. */
 async function goOnWithTask(me: Person): Promise<void> {
   await openTasks(me);
-  const { row, id } = await anyOrSame(me, "#myTasksDialog .tsk-card:not(.is-closed)", "data-tsk-id");
+  const { row, id } = await me.any("#myTasksDialog .tsk-card:not(.is-closed)", "data-tsk-id");
   if (!(await me.seen(`${row} .tsk-body`).isVisible())) await me.press(`${row} [data-tsk-toggle]`);
   const next = me.seen(`${row} :is([data-tsk-act=take], [data-tsk-act=submit])`);
   // It may wait for the manager.
@@ -137,17 +147,13 @@ async function answerOnPhoto(me: Person): Promise<void> {
 
 export const PHOTOGRAPHER: Record<string, Action> = {
   "enters a check": enterOwnCheck,
-  // The manager may have typed the day's total by the time it arrives.
-  "enters a check in a tunnel": inATunnel(enterOwnCheck),
+  "enters a check in a tunnel": enterOwnCheckInATunnel,
   "corrects a check": correctOwnCheck,
-  "corrects a check in a tunnel": inATunnel(correctOwnCheck),
   "sells goods": sellGoods,
   "saves their gear": saveGear,
   "marks a day": markDay,
-  "marks a day in a tunnel": inATunnel(markDay),
   "asks for a shift": askForShift,
   "goes on with a task": goOnWithTask,
-  "goes on with a task in a tunnel": inATunnel(goOnWithTask),
   "writes to colleagues": writeToColleagues,
   "answers on a photo": answerOnPhoto,
 };

@@ -1,7 +1,7 @@
 import type { World } from "../../../server/ground/world";
 import { bookingFacts, leadFact, meetingFact } from "../facts-people";
 import type { Person } from "../person";
-import { type Action, anyOrSame, inATunnel } from "./hands";
+import type { Action } from "./hands";
 
 async function enterLead(me: Person): Promise<void> {
   await me.goTo("leads");
@@ -28,12 +28,12 @@ async function bookInterview(me: Person): Promise<void> {
 /** The row whose buttons are wanted. */
 async function openLead(me: Person): Promise<string> {
   await me.goTo("leads");
-  const { row, id } = await anyOrSame(me, "[data-lb-toggle]", "data-lb-toggle");
+  const { row, id } = await me.any("[data-lb-toggle]", "data-lb-toggle");
   if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
   return id;
 }
 
-async function noteCall(me: Person): Promise<void> {
+export async function noteCall(me: Person): Promise<void> {
   const id = await openLead(me);
   const outcome = me.pick(["callback", "no_answer", "refused"]);
   const button = `[data-lead-status=${outcome}][data-lead-id="${id}"]`;
@@ -48,25 +48,21 @@ async function commentOnLead(me: Person): Promise<void> {
   const id = await openLead(me);
   await me.press(`[data-lead-action=edit][data-lead-id="${id}"]`);
   const comment = `Спросить: ${me.name()}`;
-  await me.press("#leadForm [name=comment]");
-  await me.key("Control+a");
-  await me.type("#leadForm [name=comment]", comment);
+  await me.retype("#leadForm [name=comment]", comment);
   me.means(() => leadFact(id, "comment", comment));
   await me.press("#leadForm [type=submit]");
 }
 
 async function moveInterview(me: Person, world: World): Promise<void> {
   await me.goTo("interviews");
-  const { row, id } = await anyOrSame(me, "[data-ivb-toggle]", "data-ivb-toggle");
+  const { row, id } = await me.any("[data-ivb-toggle]", "data-ivb-toggle");
   if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
   const move = `[data-interview-action=workflow-reschedule][data-interview-id="${id}"]`;
   await me.seen(`.iv-actions[data-interview-id="${id}"]`).waitFor();
   if (!(await me.seen(move).isVisible())) await me.press(`.iv-actions[data-interview-id="${id}"] .iv-more summary`);
   await me.press(move);
   const time = timeOfDay(me);
-  await me.press("#interviewEditForm [name=time]");
-  await me.key("Control+a");
-  await me.type("#interviewEditForm [name=time]", time.replace(":", ""));
+  await me.retype("#interviewEditForm [name=time]", time.replace(":", ""));
   await me.type("#interviewEditForm [name=correctionReason]", "Попросили позже");
   me.means(() => meetingFact(world, id, time));
   await me.press("#interviewEditForm [type=submit]");
@@ -76,8 +72,6 @@ export const RECRUITER: Record<string, Action> = {
   "enters a lead": enterLead,
   "books an interview": bookInterview,
   "notes a call on a lead": noteCall,
-  "notes a call on a lead in a tunnel": inATunnel(noteCall),
   "comments on a lead": commentOnLead,
-  "comments on a lead in a tunnel": inATunnel(commentOnLead),
   "moves an interview": moveInterview,
 };
