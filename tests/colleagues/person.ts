@@ -55,7 +55,7 @@ const SUBJECTS = [
   [/^заявка/i, /^asks/],
   [/задач|сдано/i, /task$/],
   [/^ответ/i, /photo$/],
-  [/одобрен/i, /^approves/],
+  [/одобрен(?!и)/i, /^approves/],
   [/: «/, /^(notes a call|marks)/],
   [/собеседован/i, /interview/],
 ] as const;
@@ -85,8 +85,9 @@ export function randomBy(seed: string): () => number {
 const sumsIn = (text: string) =>
   [...text.matchAll(/\d[\d\u00a0\u202f ]*/g)].map(([sum]) => Number(sum.replace(/\D/g, "")));
 
+/** «check of 142» may be meant to go. */
 const names = ({ meant }: Pick<Note, "meant">, value: number | string) =>
-  meant.some((facts) => Object.values(facts).includes(value));
+  meant.flatMap(Object.entries).some(([fact, found]) => found === value || fact.endsWith(` of ${value}`));
 
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
 const spelled = (number: number) => [...String(number)].map((digit) => SYLLABLES[Number(digit)]).join("");
