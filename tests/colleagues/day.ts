@@ -6,6 +6,7 @@ import { type App, expect, test } from "../support/app";
 import { ACTIONS } from "./actions";
 import { CARD } from "./actions/card";
 import type { Action } from "./actions/hands";
+import { closeDay } from "./actions/workday";
 import { prepareDay } from "./dawn";
 import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
@@ -175,6 +176,9 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   app.switches.heal();
   const unsaved = await leftUnsaved(people);
   await settle(app, people);
+  const closer = EACH ? undefined : people.find(({ login }) => "closes the day" in (ACTIONS[login] ?? {}));
+  if (closer)
+    tell(app, closer.login, `closes the day: ${await closer.act("closes the day", SEED, () => closeDay(closer))}`);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
   const found = differences(before, after, notes);

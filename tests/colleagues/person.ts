@@ -115,6 +115,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   const lastIds = new Map<string, string>();
   /** All that came up before their eyes, whatever was loaded anew since. */
   const messages: string[] = [];
+  /** What was said before they last meant something answers nothing of it. */
+  let heardBefore = 0;
   /** A refusal counts once. */
   let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
@@ -279,7 +281,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     /** Noted before the press or the key that does it. */
     means(facts: () => Facts, toldAt = ""): void {
-      [meaning, place] = [facts, toldAt];
+      [meaning, place, heardBefore] = [facts, toldAt, messages.length];
       note = {
         who: login,
         time: dayTime(now()),
@@ -329,7 +331,6 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
-      const before = messages.length;
       const failure = await doIt().then(
         () => "",
         (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
@@ -337,19 +338,19 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       if (!note) return failure || "done";
       const heard: Note = note;
       if (failure) heard.isInterrupted = true;
-      await me.hear(heard, before);
+      await me.hear(heard);
       const words = heard.told === "saved" ? "" : ` («${heard.words.join("» «")}»)`;
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
     },
 
-    async hear(heard: Note, before: number): Promise<void> {
+    async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
       // Over a slow network, the same words come first for what was done before.
       const last = me.notes.at(-2);
       const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
       while (Date.now() < end) {
-        heard.words = (await spoken()).slice(before);
+        heard.words = (await spoken()).slice(heardBefore);
         const text = heard.words
           .filter((each) => isAbout(each, heard))
           .slice(unanswered)

@@ -84,16 +84,39 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
-/** Mostly it is too early. The questions before it name what goes into the books. */
-async function closeDay(me: Person): Promise<void> {
-  if (me.chance(0.7)) return;
+const MISSING = { location: "Причал", camera: "R6", startedAt: "1200", endedAt: "2110" };
+
+/** Answers whether something was missing. */
+async function fillInMissing(me: Person): Promise<boolean> {
+  const field = ".beta-row [data-field][aria-invalid=true]";
+  let count = 0;
+  for (; count < 12 && (await me.seen(field).isVisible()); count++) {
+    const name = await me.seen(field).getAttribute("data-field");
+    const text = Object.entries(MISSING).find(([each]) => each === name)?.[1];
+    if (!text) return false;
+    await me.retype(`.beta-row [data-field=${name}][aria-invalid=true]`, text);
+    await me.key("Tab");
+  }
+  return count > 0;
+}
+
+/** The questions before it name what goes into the books. */
+export async function closeDay(me: Person): Promise<void> {
   await me.goTo("today");
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  if (!(await me.seen("#closeShiftButton").isVisible())) return;
-  me.means(() => closedFact(city, date, true));
-  await me.press("#closeShiftButton");
-  for (let questions = 0; questions < 3; questions++) await me.answer();
+  for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
+    if (tries) me.takeBack();
+    me.means(() => closedFact(city, date, true));
+    await me.press("#closeShiftButton");
+    for (let questions = 0; questions < 3; questions++) await me.answer();
+    if (!(await fillInMissing(me))) return;
+  }
 }
+
+/** Mostly it is too early. */
+const closeDayEarly: Action = async (me) => {
+  if (me.chance(0.3)) await closeDay(me);
+};
 
 /** Not everybody may. */
 export async function openClosedDay(me: Person): Promise<void> {
@@ -121,6 +144,6 @@ export const WORKDAY: Record<string, Action> = {
   "decides about a held check": decideHeldCheck,
   "reports the cash": reportCash,
   "plans somebody's takings": planSomebody,
-  "closes the day": closeDay,
+  "closes the day": closeDayEarly,
   "turns to another day": turnToAnotherDay,
 };
