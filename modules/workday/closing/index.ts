@@ -220,8 +220,18 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   });
 }
 
-/** `plan`: the target that stood on the screen when the person agreed to close the day. */
-async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, terms: TermsChoice = "ask"): Promise<void> {
+/** What stood on the screen when the person agreed to close the day. */
+interface Agreed {
+  plan: number;
+  ends: Map<string, string>;
+}
+
+async function settleAndCommit(
+  day: ChosenDay,
+  agreed: Agreed,
+  triesLeft = 2,
+  terms: TermsChoice = "ask",
+): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
@@ -229,12 +239,13 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
   // Or a check that had been on its way.
   requireChoices();
   if (rowsInQuestion(isOnlyAdded).length) {
-    if (await confirmAddedChecks(day)) await settleAndCommit(day, plan, triesLeft, terms);
+    if (await confirmAddedChecks(day)) await settleAndCommit(day, agreed, triesLeft, terms);
     return;
   }
+  if (engine.endShifts(agreed.ends)) return settleAndCommit(day, agreed, triesLeft, terms);
   requireCompleteRows();
   const planNow = engine.planToClose();
-  if (planNow !== plan) {
+  if (planNow !== agreed.plan) {
     const sum = globals.formatMoney(planNow);
     throw new Error(`План дня тем временем изменился: теперь ${sum}. Проверь его и закрой смену ещё раз`);
   }
@@ -244,10 +255,10 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
     if ((triesLeft > 0 && error instanceof DayMovedOn) || error instanceof TermsChanged) return error;
     throw error;
   });
-  if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1, terms);
+  if (reply instanceof DayMovedOn) return settleAndCommit(day, agreed, triesLeft - 1, terms);
   if (reply instanceof TermsChanged) {
     const chosen = await chooseTerms(day, reply.changes);
-    return chosen && settleAndCommit(day, plan, triesLeft, chosen);
+    return chosen && settleAndCommit(day, agreed, triesLeft, chosen);
   }
   const isCounted = reply.count !== undefined;
   tell(day, isCounted ? `Смена закрыта · ${shiftsInWords(asNumber(reply.count))} в базе` : "Смена закрыта", "success");
@@ -275,7 +286,7 @@ async function closeShift(): Promise<void> {
     const plan = engine.planToClose();
     if (!(await confirmClosing(day, ends))) return;
     engine.endShifts(ends);
-    await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
+    await whileDisabled(closeButtons(), () => settleAndCommit(day, { plan, ends }));
   } catch (error) {
     if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }

@@ -1,3 +1,4 @@
+import { latestEnd } from "../closing/commit-rules";
 import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
 import { render } from "./painting";
@@ -29,10 +30,18 @@ export function operationsOf(context: WorkdayContext) {
     return row !== undefined && rowCommands.saveAtOnce(row);
   }
 
-  /** Each by its row. An end that somebody has entered meanwhile stays. */
-  function endShifts(ends: ReadonlyMap<string, string>): void {
-    const rows = state.rows.filter(({ id, endedAt }) => ends.has(id) && !endedAt);
-    if (!rows.length) return;
+  /**
+   * Fills in the ends that are missing, each by its row, and none before a check that has come since they were proposed. An end that
+   * somebody has entered meanwhile stays. Answers whether there was anything to do.
+   */
+  function endShifts(ends: Map<string, string>): boolean {
+    const rows = state.rows.filter((row) => {
+      const end = ends.get(row.id);
+      if (end === undefined || (row.endedAt && row.endedAt !== end)) return false;
+      ends.set(row.id, latestEnd(row, [end, row._lastCheckTime]));
+      return row.endedAt !== ends.get(row.id);
+    });
+    if (!rows.length) return false;
     context.demandWriteRight();
     for (const row of rows) {
       row.endedAt = ends.get(row.id) ?? "";
@@ -40,6 +49,7 @@ export function operationsOf(context: WorkdayContext) {
     }
     editor.markDirty();
     render(context);
+    return true;
   }
 
   function resumeWorkdayWrites(): void {
