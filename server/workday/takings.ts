@@ -3,7 +3,8 @@
 import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { latestFirst } from "./days";
-import { activeChecks, type Check, type Day, type Shift, type TypedTakings } from "./records";
+import { activeChecks, type Check, type Day, liveShifts, type Shift, type TypedTakings } from "./records";
+import { shiftsOf } from "./shifts-of";
 
 const amountOf = ({ amount }: Pick<Check, "amount">) => amount;
 
@@ -41,12 +42,42 @@ export function takingsAfterChecks(day: Day, shift: Shift, before: number): numb
   return Math.max(0, shift.fields.revenue + sumOf(checks, amountOf) - before);
 }
 
+export function isSession({ fields }: Pick<Shift, "fields">): boolean {
+  return fields.level_code === "IF";
+}
+
+/**
+ * What a session brings is typed on its card. If its photographer has punched the same money, too, that check stands in the street.
+ * Only a person can say so, and is asked where it is exactly the session's sum.
+ */
+export function paymentInStreet(day: Day, shift: Shift) {
+  const sessions = liveShifts(day).filter((each) => isSession(each) && !activeChecks(day, each).length);
+  if (!sessions.length || isSession(shift)) return undefined;
+  const { employee_id: employeeId, employee_name: fullName } = shift.fields;
+  const found = shiftsOf(day, { employeeId, fullName }, sessions).flatMap((session) => {
+    const { fields, typedTakings: total } = session;
+    const isPayment = ({ id, amount }: Check) => amount === fields.revenue && !total?.agreed?.includes(id);
+    const check = activeChecks(day, shift).findLast(isPayment);
+    return check && total ? { check, session, total } : [];
+  });
+  return found[0];
+}
+
 /**
  * What has happened to the checks since the total was typed, and could make other takings of it. Nothing once somebody has answered:
  * by typing a total, which holds all checks of that moment, or by `confirmTakings`.
  */
 export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | null {
   const { typedTakings: typed, fields } = shift;
+  const tally = (some: readonly Check[]) => {
+    return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
+  };
+  const payment = paymentInStreet(day, shift)?.check;
+  if (payment) {
+    const without = Math.max(0, fields.revenue - payment.amount);
+    const nothingElse = { typed: fields.revenue, added: tally([]), late: tally([]), corrected: { before: 0, now: 0 } };
+    return { ...nothingElse, payment: tally([payment]), couldBe: [without] };
+  }
   if (!typed) return null;
   const checks = activeChecks(day, shift);
   const amounts = new Map(checks.map(({ id, amount }) => [id, amount]));
@@ -55,9 +86,6 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   const late = checks.filter(({ id }) => typed.covers.get(id) === 0);
   const corrected = [...typed.covers].filter(([id, known]) => known > 0 && known !== (amounts.get(id) ?? 0));
 
-  const tally = (some: readonly Check[]) => {
-    return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
-  };
   const question = {
     typed: fields.revenue - sumOf(added, amountOf),
     added: tally(added),
@@ -78,6 +106,11 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
 
 /** Somebody has said that the takings are right as they stand: what was added comes on top, and all else was in the total. */
 export function confirmTakings(day: Day, shift: Shift): void {
+  const payment = paymentInStreet(day, shift);
+  if (payment) {
+    payment.total.agreed = [...(payment.total.agreed ?? []), payment.check.id];
+    return;
+  }
   const { typedTakings: typed, fields } = shift;
   if (!typed) return;
   const checks = activeChecks(day, shift);
