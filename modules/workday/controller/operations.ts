@@ -10,12 +10,10 @@ export function operationsOf(context: WorkdayContext) {
   const { state } = context;
   const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
 
-  /** `reason`: why they may go down. Without one the person is asked. */
-  function setRowTakings(rowId: string, amount: number, reason = ""): boolean {
+  function setRowTakings(rowId: string, amount: number): boolean {
     const row = state.rows.find((each) => each.id === rowId);
     if (!row || state.dayClosedPersisted) return false;
     context.demandWriteRight();
-    if (reason) rowCommands.explainLowering(row, amount, reason);
     row.revenue = String(amount);
     row._dirtyMoney = { ...row._dirtyMoney, revenue: true };
     editor.markDirty();
