@@ -62,8 +62,8 @@ export interface ChecksInQuestion {
   late: CheckTally;
   /** The sum of those that were changed or deleted. The total stayed as it was. */
   corrected: { before: number; now: number };
-  /** Just the sum of an individual session of the same person, and so perhaps its payment. Then nothing else is asked yet. */
-  payment?: CheckTally;
+  /** Of a check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. */
+  payment?: number;
   /** What else the takings may be. */
   couldBe: number[];
 }

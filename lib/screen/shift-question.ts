@@ -13,9 +13,9 @@ import "./shift-question.css";
 type Money = (amount: number) => string;
 
 export interface ShiftQuestion {
-  /** What has happened, in parts of one sentence. */
+  /** What has happened, in parts of one sentence. None where the question says it all. */
   news: readonly string[];
-  /** What all of it comes to. */
+  /** What all of it comes to, or the question itself. */
   sum: string;
   /** Marks the buttons of its answers, and so names what takes the chosen value. */
   action: string;
@@ -41,7 +41,19 @@ const isOnlyAdded = ({ late, corrected }: ChecksInQuestion) => late.count === 0 
 
 export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money: Money): ShiftQuestion | undefined {
   if (!checks) return undefined;
-  const { typed, added, late, corrected, couldBe } = checks;
+  const { typed, added, late, corrected, couldBe, payment } = checks;
+  if (payment) {
+    return {
+      news: [],
+      sum: `Чек ${money(payment)} — оплата фотосессии?`,
+      action: "workday-set-takings",
+      answers: [
+        ...couldBe.map((without) => ({ value: String(without), label: `Да, сбор ${money(without)}` })),
+        { value: String(revenue), label: `Нет, сбор ${money(revenue)}` },
+      ],
+      isCalm: true,
+    };
+  }
   const news = [
     `Введено ${money(typed)}`,
     added.count === 1 && `потом чек ${money(added.amount)} в ${added.time}`,
@@ -67,6 +79,7 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
  * take away as much.
  */
 export function whyLowered(checks: ChecksInQuestion | null | undefined, to: number): string {
+  if (checks?.payment) return checks.couldBe.includes(to) ? "Чек — оплата фотосессии" : "";
   if (!checks || to < Math.min(...checks.couldBe)) return "";
   return checks.added.count ? WERE_IN_TYPED : "Чеки исправили после ввода сбора";
 }
@@ -75,7 +88,7 @@ export function whyLowered(checks: ChecksInQuestion | null | undefined, to: numb
 export const WERE_IN_TYPED = "Чеки уже были во введённом сборе";
 
 export function questionTextHtml({ news, sum }: ShiftQuestion): Html {
-  return html`${news.map((text, place) => html`${place > 0 && ", "}<span>${text}</span>`)}. <span>${sum}</span>`;
+  return html`${news.map((text, place) => html`${place > 0 && ", "}<span>${text}</span>`)}${news.length > 0 && ". "}<span>${sum}</span>`;
 }
 
 /** Under the line of the shift. Whoever may only look reads the question alone. */

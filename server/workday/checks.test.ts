@@ -75,6 +75,13 @@ test.each([
     5785,
   ],
   [
+    "typed after a street total that held it",
+    [5000, { street: 8000 }, { session: 5000 }, { street: 3000 }],
+    [3000, 5000],
+    3700,
+  ],
+  ["typed, and no part of the street total", [{ session: 5000 }, 5000, { street: 2900 }], [2900, 5000], 3660],
+  [
     "both, and one more sale has been added to what was told by phone",
     [{ street: 2500 }, { session: 5000 }, 5000, 400, { street: 2900 }, { street: 2500 }],
     [2500, 5000],

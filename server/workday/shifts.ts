@@ -104,13 +104,14 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
-/** Whoever takes a check out of the street's takings that is just the session's sum has said that it is its payment. */
+/** Whoever takes the check out of the street's takings that is just the session's sum has said that it is its payment. */
 function isPutToSession(author: Author, day: Day, shift: Shift, revenue: number): boolean {
   const payment = paymentInStreet(day, shift);
-  if (!payment || revenue !== Math.max(0, shift.fields.revenue - payment.check.amount)) return false;
-  const { check, session } = payment;
+  if (payment?.takings !== revenue) return false;
+  const { check, session, typed } = payment;
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
   checkTrail.changed(author, { day, check }, { action: "check.move", summary }, () => {
+    shift.typedTakings = typed;
     withTakings(day, shift, () => {
       check.shiftId = session.id;
     });

@@ -46,19 +46,31 @@ export function isSession({ fields }: Pick<Shift, "fields">): boolean {
   return fields.level_code === "IF";
 }
 
+/** The same total without a check. If it held that one, it is as much lower. */
+function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
+  const covers = new Map([...typed.covers].filter(([covered]) => covered !== id));
+  return { ...typed, amount: typed.amount - (typed.covers.get(id) ?? 0), covers };
+}
+
 /**
  * What a session brings is typed on its card. If its photographer has punched the same money, too, that check stands in the street.
- * Only a person can say so, and is asked where it is exactly the session's sum.
+ * Only a person can say so, and is asked where it is exactly the session's sum. `typed` and `takings` are the street's without it.
  */
 export function paymentInStreet(day: Day, shift: Shift) {
   const sessions = liveShifts(day).filter((each) => isSession(each) && !activeChecks(day, each).length);
   if (!sessions.length || isSession(shift)) return undefined;
-  const { employee_id: employeeId, employee_name: fullName } = shift.fields;
+  const { employee_id: employeeId, employee_name: fullName, revenue } = shift.fields;
+  const checks = activeChecks(day, shift);
   const found = shiftsOf(day, { employeeId, fullName }, sessions).flatMap((session) => {
     const { fields, typedTakings: total } = session;
-    const isPayment = ({ id, amount }: Check) => amount === fields.revenue && !total?.agreed?.includes(id);
-    const check = activeChecks(day, shift).findLast(isPayment);
-    return check && total ? { check, session, total } : [];
+    const check = checks.findLast(({ id, amount }) => amount === fields.revenue && !total?.agreed?.includes(id));
+    if (!check || !total) return [];
+    const others = checks.filter((other) => other !== check);
+    const typed = shift.typedTakings && totalWithout(shift.typedTakings, check);
+    const takings = typed ? takingsWith(typed, others) : revenue - check.amount;
+    // Takings that are too low for their checks do not hold it.
+    const isHeld = takings !== revenue && takings >= sumOf(others, amountOf);
+    return isHeld ? { check, session, total, typed, takings } : [];
   });
   return found[0];
 }
@@ -72,11 +84,10 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   const tally = (some: readonly Check[]) => {
     return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
   };
-  const payment = paymentInStreet(day, shift)?.check;
+  const payment = paymentInStreet(day, shift);
   if (payment) {
-    const without = Math.max(0, fields.revenue - payment.amount);
     const nothingElse = { typed: fields.revenue, added: tally([]), late: tally([]), corrected: { before: 0, now: 0 } };
-    return { ...nothingElse, payment: tally([payment]), couldBe: [without] };
+    return { ...nothingElse, payment: payment.check.amount, couldBe: [payment.takings] };
   }
   if (!typed) return null;
   const checks = activeChecks(day, shift);
