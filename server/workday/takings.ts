@@ -58,8 +58,9 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   const tally = (some: readonly Check[]) => {
     return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
   };
+  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const question = {
-    typed: fields.revenue - sumOf(added, amountOf),
+    typed: heldAll,
     added: tally(added),
     late: tally(late),
     corrected: {
@@ -69,7 +70,6 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   };
   // 3 500 ₽ were typed while a check of 700 ₽ was on its way: they are all, or the takings are 4 200 ₽. None are offered below the checks.
   const lowest = Math.min(fields.revenue, sumOf(checks, amountOf));
-  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const correction = question.corrected.now - question.corrected.before;
   const heldNothing = heldAll + question.added.amount + question.late.amount + correction;
   const couldBe = [heldAll, heldNothing].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);
