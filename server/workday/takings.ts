@@ -81,12 +81,10 @@ export function paymentInStreet(day: Day, shift: Shift) {
  */
 export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | null {
   const { typedTakings: typed, fields } = shift;
-  const tally = (some: readonly Check[]) => {
-    return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
-  };
   const payment = paymentInStreet(day, shift);
   if (payment) {
-    const nothingElse = { typed: fields.revenue, added: tally([]), late: tally([]), corrected: { before: 0, now: 0 } };
+    const none = { count: 0, amount: 0, time: "" };
+    const nothingElse = { typed: fields.revenue, added: none, late: none, corrected: { before: 0, now: 0 } };
     return { ...nothingElse, payment: payment.check.amount, couldBe: [payment.takings] };
   }
   if (!typed) return null;
@@ -97,8 +95,12 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   const late = checks.filter(({ id }) => typed.covers.get(id) === 0);
   const corrected = [...typed.covers].filter(([id, known]) => known > 0 && known !== (amounts.get(id) ?? 0));
 
+  const tally = (some: readonly Check[]) => {
+    return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
+  };
+  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const question = {
-    typed: fields.revenue - sumOf(added, amountOf),
+    typed: heldAll,
     added: tally(added),
     late: tally(late),
     corrected: {
@@ -108,7 +110,6 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   };
   // 3 500 ₽ were typed while a check of 700 ₽ was on its way: they are all, or the takings are 4 200 ₽. None are offered below the checks.
   const lowest = Math.min(fields.revenue, sumOf(checks, amountOf));
-  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const correction = question.corrected.now - question.corrected.before;
   const heldNothing = heldAll + question.added.amount + question.late.amount + correction;
   const couldBe = [heldAll, heldNothing].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);

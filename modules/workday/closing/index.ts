@@ -34,7 +34,7 @@ import {
   proposedEnds,
   showNote,
 } from "./point-out";
-import { hasOpenQuestions, settleTakings } from "./takings";
+import { hasOpenQuestions, settleTakings, wireTakings } from "./takings";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 import { confirmDay, hasNobodyBegun } from "./too-early";
 
@@ -314,6 +314,7 @@ async function reopen(day: ChosenDay, decision: DangerDecision): Promise<boolean
 }
 
 export function wireDayClosing(): void {
+  wireTakings();
   for (const button of closeButtons()) button.addEventListener("click", closeShift);
   elements.reopenShiftButton.addEventListener("click", reopenShift);
   // Before the list, which leads to whatever field comes next.

@@ -19,7 +19,7 @@ interface Asked {
 /** Whoever looks something up on a card finds here what they have chosen before, unless the question is another one by now. */
 const chosen = new WeakMap<WorkdayRow, { question: ShiftQuestion; value: string }>();
 
-let modal: Modal | undefined;
+let modal: Modal;
 let asked: readonly Asked[] = [];
 let settle: ((areAnswered: boolean) => void) | undefined;
 
@@ -46,7 +46,7 @@ function questionHtml(each: Asked, place: number) {
     ({ value, label }) =>
       html`<label class="choice"><input class="check" type="radio" name="${place}" value="${value}"${value === choice && html` checked`}>${label}</label>`,
   );
-  return html`<fieldset><legend>${typed(whoseCard(row, state.rows.indexOf(row) + 1))}</legend><p>${questionTextHtml(question)}</p>${answers}</fieldset>`;
+  return html`<fieldset><legend>${typed(whoseCard(row, state.rows.indexOf(row) + 1))}</legend><p>${questionTextHtml(question)}</p><div>${answers}</div></fieldset>`;
 }
 
 function showRest(): void {
@@ -69,16 +69,17 @@ function finish(event: Event): void {
     return;
   }
   settle?.(true);
-  modal?.close();
+  modal.close();
 }
 
-function openDialog(): Promise<boolean> {
-  if (!modal) {
-    const { closingTakings, closingTakingsForm } = elements;
-    modal = createModal(host, closingTakings, { closed: () => settle?.(false) });
-    closingTakingsForm.addEventListener("change", choose);
-    closingTakingsForm.addEventListener("submit", finish);
-  }
+export function wireTakings(): void {
+  const { closingTakings, closingTakingsForm } = elements;
+  modal = createModal(host, closingTakings, { closed: () => settle?.(false) });
+  closingTakingsForm.addEventListener("change", choose);
+  closingTakingsForm.addEventListener("submit", finish);
+}
+
+function ask(): Promise<boolean> {
   paint(elements.closingTakingsList, html`${asked.map(questionHtml)}`);
   showRest();
   modal.open();
@@ -92,7 +93,7 @@ export async function settleTakings(day: ChosenDay): Promise<boolean> {
   asked = openQuestions();
   const [first] = asked;
   if (!first) return true;
-  if (!(await openDialog())) {
+  if (!(await ask())) {
     if (isStillChosen(day)) showNote((unanswered()[0] ?? first).row);
     return false;
   }
