@@ -58,9 +58,12 @@ test("the closing takes the ends that are still missing, once it has named them,
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
   expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);
+  server.switches.setClock(`${TEST_DATE}T22:40:00+03:00`);
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   expect(open.filter(({ fields }) => !fields.end_time)).toEqual([]);
+  expect(open.find(({ fields }) => fields.employee_name === "Анна Ветрова")?.fields.end_time).toBe("22:40");
   await leaveNextPlan();
 });
 
