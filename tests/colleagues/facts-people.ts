@@ -17,25 +17,30 @@ export const PHOTOGRAPHERS = ["photographer", "photographer2"];
 export const employeeIdOf = ({ accounts }: World, login: string) =>
   accounts.find((account) => account.login === login)?.employeeId ?? "";
 
+/** Nobody means the state in which a record begins. */
+const changedFrom = (first: string, value: string) => (value === first ? 0 : value);
+
 export const gearFact = (login: string, gear: { camera: string; powerbank: boolean }): Facts => ({
   [`camera of ${login}`]: gear.camera,
   [`power bank of ${login}`]: Number(gear.powerbank),
 });
 
 export const markFact = (world: World, login: string, day: string, mark: string): Facts => ({
-  [`mark of ${employeeIdOf(world, login)} on ${day}`]: mark || 0,
+  [`mark of ${employeeIdOf(world, login)} on ${day}`]: changedFrom("", mark),
 });
 
 export const placeFact = (world: World, login: string, date: string, time: string, isAsked: boolean): Facts => ({
   [`place of ${employeeIdOf(world, login)} on ${date} at ${time}`]: Number(isAsked),
 });
 
-export const taskFact = (id: string, status: string): Facts => ({ [`status of task ${id}`]: status });
+export const taskFact = (id: string, status: string): Facts => ({
+  [`status of task ${id}`]: changedFrom("new", status),
+});
 
 export const saidFact = (text: string): Facts => ({ [`«${text}»`]: 1 });
 
 export const leadFact = (id: string, what: "status" | "comment", value: string): Facts => ({
-  [`${what} of lead ${id}`]: value,
+  [`${what} of lead ${id}`]: changedFrom(what === "status" ? "new" : "", value),
 });
 
 /** One that was booked on this day goes by its lead. */
@@ -59,7 +64,7 @@ export const decisionFact = (id: string, sum: number, decision: string): Facts =
 });
 
 export const bonusFact = (id: string, decision: string): Facts => ({
-  [`bonus ${id}`]: decision || 0,
+  [`bonus ${id}`]: changedFrom("", decision),
   [`awards for bonus ${id}`]: Number(decision === "approved"),
 });
 

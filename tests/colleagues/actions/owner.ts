@@ -11,7 +11,7 @@ async function approveExpense(me: Person): Promise<void> {
     "#approvalsBetaBoard [data-id]:has([data-approval-action=approve]:enabled)",
     "data-id",
   );
-  const sum = Number((await me.seen(`${row} .approvals-amount`).innerText()).replace(/\D/g, ""));
+  const sum = Number((await me.seen(`${row} .approvals-amount`).textContent())?.replace(/\D/g, ""));
   me.means(() => decisionFact(id, sum, "approved"));
   await me.press(`${row} [data-approval-action=approve]`);
 }
@@ -26,9 +26,13 @@ async function approveBonus(me: Person): Promise<void> {
 
 async function undoChange(me: Person, world: World): Promise<void> {
   await me.goTo("history");
-  const { row, id } = await me.any("#historyFeed [data-history-open]", "data-history-open");
-  await me.press(row);
-  await me.seen(`[data-history-undo="${id}"]`).waitFor({ timeout: 5000 });
+  const undo = me.seen("[data-history-undo]");
+  // Most of what happens on a day only moves forward.
+  for (let tries = 0; tries < 4 && !(await undo.isVisible()); tries++) {
+    await me.press((await me.any("#historyFeed [data-history-open]", "data-history-open")).row);
+    await me.pause(300, 1000);
+  }
+  const id = (await undo.getAttribute("data-history-undo", { timeout: 1000 })) ?? "";
   const saves = await me.page
     .locator(".history-saves [data-key]")
     .evaluateAll((all) => all.map((save) => Number(save.getAttribute("data-key"))));
@@ -39,6 +43,7 @@ async function undoChange(me: Person, world: World): Promise<void> {
   await me.answer();
   // Nobody has to say why.
   await me.seen("#appPromptDialog[open]").waitFor();
+  await me.pause(500, 1500);
   await me.key(me.pick(["Enter", "Escape"]));
 }
 

@@ -5,11 +5,20 @@ import type { Person } from "../person";
 import type { Action } from "./hands";
 
 async function enterOwnCheck(me: Person): Promise<void> {
+  await openTab(me, "checks", '#checkAddBtn, [data-check-add=""]');
   await me.press('#checkAddBtn, [data-check-add=""]');
   const sum = me.sum();
   await me.type("#checkAmountInput", sum);
   me.means(() => ({ [`check of ${sum}`]: sum }));
   await (me.chance(0.5) ? me.key("Enter") : me.press("#checkSubmit"));
+}
+
+async function openTab(me: Person, tab: string, mark: string): Promise<void> {
+  if (await me.seen(mark).isVisible()) return;
+  // An open conversation fills a phone.
+  if (await me.seen("[data-chat-back]").isVisible()) await me.press("[data-chat-back]");
+  await me.press("#portalNavToggle");
+  await me.press(`[data-portal-tab=${tab}]`);
 }
 
 /** The manager may have typed the day's total by the time it arrives. */
@@ -22,12 +31,6 @@ async function enterOwnCheckInATunnel(me: Person): Promise<void> {
   } finally {
     await network.setOffline(false);
   }
-}
-
-async function openTab(me: Person, tab: string, mark: string): Promise<void> {
-  if (await me.seen(mark).isVisible()) return;
-  await me.press("#portalNavToggle");
-  await me.press(`[data-portal-tab=${tab}]`);
 }
 
 async function correctOwnCheck(me: Person, world: World): Promise<void> {
@@ -58,9 +61,7 @@ async function saveGear(me: Person): Promise<void> {
     await me.press("#portalHomeBetaToggle");
   }
   const camera = `Камера ${me.sum()}`;
-  await me.press("#gearCamera");
-  await me.key("Control+a");
-  await me.type("#gearCamera", camera);
+  await me.retype("#gearCamera", camera);
   if (me.chance(0.5)) await me.press("#gearPowerbank");
   const powerbank = await me.seen("#gearPowerbank").isChecked();
   me.means(() => gearFact(me.login, { camera, powerbank }), "#gearStatus");

@@ -48,9 +48,7 @@ async function commentOnLead(me: Person): Promise<void> {
   const id = await openLead(me);
   await me.press(`[data-lead-action=edit][data-lead-id="${id}"]`);
   const comment = `Спросить: ${me.name()}`;
-  await me.press("#leadForm [name=comment]");
-  await me.key("Control+a");
-  await me.type("#leadForm [name=comment]", comment);
+  await me.retype("#leadForm [name=comment]", comment);
   me.means(() => leadFact(id, "comment", comment));
   await me.press("#leadForm [type=submit]");
 }
@@ -64,9 +62,7 @@ async function moveInterview(me: Person, world: World): Promise<void> {
   if (!(await me.seen(move).isVisible())) await me.press(`.iv-actions[data-interview-id="${id}"] .iv-more summary`);
   await me.press(move);
   const time = timeOfDay(me);
-  await me.press("#interviewEditForm [name=time]");
-  await me.key("Control+a");
-  await me.type("#interviewEditForm [name=time]", time.replace(":", ""));
+  await me.retype("#interviewEditForm [name=time]", time.replace(":", ""));
   await me.type("#interviewEditForm [name=correctionReason]", "Попросили позже");
   me.means(() => meetingFact(world, id, time));
   await me.press("#interviewEditForm [type=submit]");
