@@ -171,6 +171,15 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
+/** Where the closing asks which takings are right, they stay as they are. */
+async function keepTakings(me: Person): Promise<void> {
+  const dialog = "#closingTakings[open]";
+  if (!(await me.seen(dialog).isVisible())) return;
+  for (const question of await me.page.locator(`${dialog} fieldset`).all())
+    await question.locator("input").first().check();
+  await me.press(`${dialog} [type=submit]`);
+}
+
 /** Or opens it again, if somebody has closed it. */
 async function closeDay(me: Person): Promise<void> {
   await me.goTo("today");
@@ -180,8 +189,12 @@ async function closeDay(me: Person): Promise<void> {
   if (!isClosed && !(await me.seen("#closeShiftButton").isVisible())) return;
   me.means(() => ({ [`closed days: ${city}, ${date}`]: Number(!isClosed) }));
   await me.press(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
-  // The second question names what goes into the books.
-  for (let questions = 0; questions < 2; questions++) await me.answer();
+  // The last question names what goes into the books.
+  for (let questions = 0; questions < 2; questions++) {
+    await me.answer();
+    await keepTakings(me);
+  }
+  await me.answer();
 }
 
 async function turnToAnotherDay(me: Person): Promise<void> {
