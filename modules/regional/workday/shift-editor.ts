@@ -125,10 +125,11 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
 }
 
 /** As the shift's card asks it in the workday. */
-function questionHtml({ shift }: ListedShift, { currencyCode, isClosed, canWrite }: DayRights): Html | false {
+function questionHtml({ shift, isGone }: ListedShift, { currencyCode, isClosed, canWrite }: DayRights): Html | false {
   const { revenue, check_total: checkTotal, checks_in_question: checks } = shift;
   const question = takingsQuestion({ revenue, checkTotal, checks }, (amount) => money(amount, currencyCode));
-  return !isClosed && question !== undefined && shiftQuestionHtml(question, shift.employee_name || "Выход", canWrite);
+  if (!question || isClosed || isGone) return false;
+  return shiftQuestionHtml(question, shift.employee_name || "Выход", canWrite);
 }
 
 export function shiftEditorHtml(region: Region, listed: ListedShift, place: number, rights: DayRights): Html {

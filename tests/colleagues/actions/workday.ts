@@ -84,6 +84,15 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
+/** Where the closing asks which takings are right, they stay as they are. */
+async function keepTakings(me: Person): Promise<void> {
+  const dialog = "#closingTakings[open]";
+  if (!(await me.seen(dialog).isVisible())) return;
+  for (const question of await me.page.locator(`${dialog} fieldset`).all())
+    await question.locator("input").first().check();
+  await me.press(`${dialog} [type=submit]`);
+}
+
 /** Mostly it is too early. The questions before it name what goes into the books. */
 async function closeDay(me: Person): Promise<void> {
   if (me.chance(0.7)) return;
@@ -92,7 +101,10 @@ async function closeDay(me: Person): Promise<void> {
   if (!(await me.seen("#closeShiftButton").isVisible())) return;
   me.means(() => closedFact(city, date, true));
   await me.press("#closeShiftButton");
-  for (let questions = 0; questions < 3; questions++) await me.answer();
+  for (let questions = 0; questions < 3; questions++) {
+    await me.answer();
+    await keepTakings(me);
+  }
 }
 
 /** Not everybody may. */
