@@ -173,12 +173,14 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     },
     /**
      * What was typed into a booking and refused, with the status that was chosen last. Whatever follows it about that booking would
-     * wait for ever.
+     * wait for ever, so `keys` names what was typed behind it, too.
      */
-    refusedEditOf(slotId: string): FollowedWrite | undefined {
+    refusedEditOf(slotId: string): { body: WriteBody; keys: [string, ...string[]] } | undefined {
       const own = editsOf(slotId);
       const edit = own.find(isRefusedText);
-      return edit && { ...edit, body: { ...edit.body, status: own.at(-1)?.body.status } };
+      const behind = own.filter(({ state, body }) => state === "waiting" && !isQuickStatus(body));
+      const body = { ...edit?.body, status: own.at(-1)?.body.status };
+      return edit && { body, keys: [edit.key, ...behind.map(({ key }) => key)] };
     },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));

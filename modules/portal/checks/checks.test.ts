@@ -533,8 +533,7 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   const again = await mountCabinet("checks", "photographer", { server });
   await expect.poll(() => again.toasts).toContain(told);
   const row = () => textOf("[data-check-id]:has([data-check-refusal-read])");
-  await expect.poll(row).toContain(told);
-  expect(row()).toContain("800\u00a0₽");
+  await expect.poll(row).toMatch(/^800.*отклонена. Время правки чека истекло/);
   press("[data-check-refusal-read]");
   expect(textOf("#checkList")).not.toContain("отклонена");
 });
