@@ -361,6 +361,32 @@ test.each([
   },
 );
 
+test("two texts that a colleague's status has stopped come back as one, and take back nothing of theirs", async () => {
+  const { server, setOnline } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  setOnline(false);
+  for (const [label, text] of [
+    ["Телефон", "9001112233"],
+    ["Имя", "Зоя Гостева"],
+  ] as const) {
+    await click(`[data-chip="${slot.id}"]`);
+    await type(label, text);
+    await click("#shiftSlotSave");
+    await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+    await click("#closeShiftSlotDialog");
+  }
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, status: "early" });
+  setOnline(true);
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed"));
+  await until(() => all(`[data-chip="${slot.id}"].st-early`).length);
+  await click(`[data-chip="${slot.id}"]`);
+  await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
+  await click("#shiftSlotSave");
+  await until(() => !all("dialog[open]").length);
+  expect(slot).toMatchObject({ phone: "9001112233", name: "Зоя Гостева", status: "early" });
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
 test("a board that stays open goes on with the new week, unless somebody has moved it", async () => {
   const { reload } = await mountScreen("shifts", "manager");
   vi.setSystemTime(Date.parse(`${NEXT_WEEK}T09:00:00Z`));

@@ -102,6 +102,10 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     known.filter(({ state, body }) => state !== "removed" && body.offlineOperation === UPDATE && body.id === slotId);
   const isRefusedText = ({ state, body }: FollowedWrite) => state === "refused" && !isQuickStatus(body);
 
+  /** It carries the whole booking, too, and is never sent as it is. */
+  const isHeldUp = (write: FollowedWrite) =>
+    write.state === "waiting" && !isQuickStatus(write.body) && editsOf(write.body.id).some(isRefusedText);
+
   /** Nothing is left to say: the person has chosen another status since, or the colleague the same one. */
   function isSettled(write: Refused): boolean {
     const later = known.slice(known.indexOf(write) + 1);
@@ -160,14 +164,17 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      * and would else take back the one before it.
      */
     withOwnChanges(slot: ShiftSlot): ShiftSlot {
-      const isAhead = ({ state, body }: FollowedWrite) =>
-        body.id === slot.id &&
-        body.offlineOperation === UPDATE &&
-        (state === "waiting" ||
-          (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, slot._offlineCurrent)));
+      const isAhead = (write: FollowedWrite) =>
+        (write.state === "waiting" && !isHeldUp(write)) ||
+        (write.state === "confirmed" && isCanonicallyEqual(write.body.expectedCurrent, slot._offlineCurrent));
       const unheardOfSlot = [...unheard.keys()].filter(({ id }) => id === slot.id);
       const changed = { ...slot };
-      for (const body of [...known.filter(isAhead).map((write) => write.body), ...unheardOfSlot])
+      for (const body of [
+        ...editsOf(slot.id)
+          .filter(isAhead)
+          .map((write) => write.body),
+        ...unheardOfSlot,
+      ])
         for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
       return changed;
     },
@@ -178,9 +185,11 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     refusedEditOf(slotId: string): { body: WriteBody; keys: [string, ...string[]] } | undefined {
       const own = editsOf(slotId);
       const edit = own.find(isRefusedText);
-      const behind = own.filter(({ state, body }) => state === "waiting" && !isQuickStatus(body));
-      const body = { ...edit?.body, status: own.at(-1)?.body.status };
-      return edit && { body, keys: [edit.key, ...behind.map(({ key }) => key)] };
+      if (!edit) return undefined;
+      const behind = own.filter(isHeldUp);
+      const { expectedCurrent } = edit.body;
+      const body = { ...(behind.at(-1) ?? edit).body, status: own.at(-1)?.body.status, expectedCurrent };
+      return { body, keys: [edit.key, ...behind.map(({ key }) => key)] };
     },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
