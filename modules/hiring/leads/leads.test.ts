@@ -369,6 +369,7 @@ test.each(CITIES.slice(0, 2))(
       await sleep(300);
     }
     await expect.poll(panel, SLOW).toContain("Отказался");
+    expect(toasts.filter((text) => text.includes(lead.name))).toEqual([]);
     await mountScreen("leads", "owner", { server, city });
     held.off();
     const sent = async () => {
