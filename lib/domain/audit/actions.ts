@@ -155,6 +155,7 @@ const ACTIONS = {
   "check.create": "добавили чек",
   "check.edit": "исправили чек",
   "check.delete": "удалили чек",
+  "check.move": "отнесли чек к другому выходу",
   "photo_check.edit": "исправили чек",
   "photo_check.delete": "удалили чек",
   "check_delivery.record": "записали чек из доставки",

@@ -91,6 +91,22 @@ it("a repaint with new figures leaves the field, its text and its caret alone", 
   ]);
 });
 
+it("of two notes that wait for one day, the later one stands without the earlier", async () => {
+  const { server, setOnline } = await mountScreen("summary", "manager");
+  const waiting = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
+  setOnline(false);
+  for (const [place, text] of ["Дождь", "Ливень", "Солнце"].entries()) {
+    await write(text);
+    await expect.poll(waiting).toHaveLength(place + 1);
+  }
+  for (const text of ["Ливень", "Дождь"]) {
+    const entry = (await waiting()).find(({ body }) => body.note === text);
+    expect(entry && (await globalThis.TarkelPWA?.discardRejected(entry))).toBe(true);
+  }
+  setOnline(true);
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце");
+});
+
 it("a colleague's note comes with the live refresh, and is not overwritten by whoever is in the field by then", async () => {
   const { server, reload } = await mountScreen("summary", "manager");
   await colleagueWrites(server, DATE, "Дождь");
