@@ -44,6 +44,7 @@ export const WORKDAY_ELEMENTS = {
   workdayManualCheckSubmit: "button",
   dayStatus: "element",
   dayPlanKpiHost: "element",
+  workdayWaiting: "button",
   workdayWeatherWidget: "element",
   reopenShiftButton: "button",
   metricAdmin: "element",
