@@ -173,18 +173,21 @@ async function compareTabs(view: string, pages: Page[], tabs: string, first = 0)
 const urls = await Promise.all([serve(old, firstPort), serve(".", firstPort + 1)]);
 const browser = await chromium.launch(launchOptions());
 const pages = await Promise.all(urls.map((url) => signIn(browser, url)));
-const routeOf = (page: Page) => page.evaluate(() => document.body.dataset.monoRoute);
 
-if (pages[1] && (await routeOf(pages[1]))) {
+/** Not everybody has every screen. */
+const isAt = (page: Page, route: string) =>
+  page
+    .waitForFunction((name) => document.body.dataset.monoRoute === name, route, { timeout: 4000 })
+    .then(Boolean, () => false);
+
+if (await pages[1]?.locator("body[data-mono-route]").count())
   for (const route of routes.split(",")) {
     await Promise.all(pages.map((page) => page.evaluate((hash) => location.assign(`#${hash}`), route)));
-    await sleep(500);
-    // Not everybody has it.
-    if ((await routeOf(pages[1])) !== route) continue;
+    if ((await Promise.all(pages.map((page) => isAt(page, route)))).includes(false)) continue;
     await compare(route, pages);
     await compareTabs(route, pages, "main.screens [role=tablist]:visible >> nth=0 >> [role=tab]", 1);
   }
-} else await compareTabs("cabinet", pages, "#portalTabs [data-portal-tab]:not([hidden])");
+else await compareTabs("cabinet", pages, "#portalTabs [data-portal-tab]:not([hidden])");
 
 await browser.close();
 console.log(`${views} views as ${login}, ${size}; pictures of what differs: ${pictures}`);

@@ -25,8 +25,12 @@ interface Card {
 async function openCard(me: Person, which = ".beta-row"): Promise<Card> {
   await me.goTo("today");
   const card = await me.any(which, "data-saved-id");
-  const toggle = `${card.row} [data-beta-toggle]`;
-  if ((await me.seen(toggle).getAttribute("aria-expanded")) !== "true") await me.press(toggle);
+  const isOpen = () => me.seen(`${card.row} [data-field=employee]`).isVisible();
+  // A press is refused where another card has just come to its place.
+  for (let tries = 0; tries < 3 && !(await isOpen()); tries++) {
+    await me.press(`${card.row} [data-beta-toggle]`);
+    await me.pause(200, 500);
+  }
   return card;
 }
 
