@@ -130,6 +130,11 @@ export interface TermsChange {
 }
 
 /** GET `/api/work-day`. */
+export interface ApprovedBonus {
+  name: string;
+  amount: number;
+}
+
 export interface WorkDayReply {
   ok: true;
   city: string;
@@ -147,6 +152,8 @@ export interface WorkDayReply {
   duels: PhotographerDuel[];
   cityDuels: CityDuelsOfDay;
   canCreateCrossCity: boolean;
+  /** Of a closed day: what its people were given for their month. */
+  approvedBonuses: ApprovedBonus[];
   offlineOperations: OfflineCapabilityLease;
   offlineCurrent: DayBaseline;
 }

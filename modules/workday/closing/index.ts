@@ -282,13 +282,22 @@ function decidedDuels(): string {
   return names.join("; ");
 }
 
+/** They stay as well, though a correction may leave less than they were given for. */
+function approvedBonuses(): string {
+  const given = state.approvedBonuses.map(
+    ({ name, amount }) => `${asText(name)}, ${globals.formatMoney(asNumber(amount))}`,
+  );
+  return given.join("; ");
+}
+
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
   const day = captureDay();
-  const duels = decidedDuels();
+  const [duels, bonuses] = [decidedDuels(), approvedBonuses()];
   const consequences = [
     "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
     duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
+    bonuses && `Одобренные бонусы правки не изменят: ${bonuses}. Ошибочный отмени в Истории.`,
   ];
   await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
