@@ -65,6 +65,23 @@ test("a check on top of typed takings is told until somebody agrees", async () =
   expect(shift?.fields.revenue).toBe(10_000);
 });
 
+test.each([
+  ["Да", 2000, true],
+  ["Нет", 7000, false],
+])("a street check that is just a session's sum is its payment: %s", async (word, sum, isMoved) => {
+  const { server, shift, card, reload, answer } = await openCard();
+  const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
+  await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
+  for (const amount of [2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
+  await reload();
+  const answers = "Да, сбор 2 000 ₽ ?Нет, сбор 7 000 ₽";
+  await shows(`${card} .workday-note`, new RegExp(`^Чек 5 000 ₽ — оплата фотосессии\\? ?${answers}$`));
+  await answer(sum);
+  const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
+  expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);
+});
+
 test("whoever types a sum that the card offers, or one between, is not asked for a reason", async () => {
   const { server, shift, reload, typeTotal } = await openCard();
   await typeTotal(7000);

@@ -110,7 +110,7 @@ function isPutToSession(author: Author, day: Day, shift: Shift, revenue: number)
   if (payment?.takings !== revenue) return false;
   const { check, session, typed } = payment;
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
-  checkTrail.changed(author, { day, check }, { action: "check.move", summary }, () => {
+  shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
     shift.typedTakings = typed;
     withTakings(day, shift, () => {
       check.shiftId = session.id;
