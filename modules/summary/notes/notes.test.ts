@@ -91,22 +91,6 @@ it("a repaint with new figures leaves the field, its text and its caret alone", 
   ]);
 });
 
-it("of two notes that wait for one day, the later one stands without the earlier", async () => {
-  const { server, setOnline } = await mountScreen("summary", "manager");
-  const waiting = async () => (await globalThis.TarkelPWA?.queuedEntries()) ?? [];
-  setOnline(false);
-  for (const [place, text] of ["Дождь", "Ливень", "Солнце"].entries()) {
-    await write(text);
-    await expect.poll(waiting).toHaveLength(place + 1);
-  }
-  for (const text of ["Ливень", "Дождь"]) {
-    const entry = (await waiting()).find(({ body }) => body.note === text);
-    expect(entry && (await globalThis.TarkelPWA?.discardRejected(entry))).toBe(true);
-  }
-  setOnline(true);
-  await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце");
-});
-
 it("a colleague's note comes with the live refresh, and is not overwritten by whoever is in the field by then", async () => {
   const { server, reload } = await mountScreen("summary", "manager");
   await colleagueWrites(server, DATE, "Дождь");
@@ -147,6 +131,23 @@ it("notes written without the network wait, and arrive once and in their order",
     [null, "Дождь"],
     ["Дождь", "Дождь и ветер"],
   ]);
+});
+
+it("a note that waits behind one that is taken back is refused for no colleague", async () => {
+  const { server, setOnline } = await mountScreen("summary", "manager");
+  const queue = () => find("#summaryNoteQueue").textContent;
+  setOnline(false);
+  for (const text of ["Дождь", "Ливень", "Солнце"]) {
+    await write(text);
+    await expect.poll(queue).toContain(text);
+    await expect.poll(title).toBe(WAITING);
+  }
+  for (const text of ["Ливень", "Дождь"]) {
+    const entry = (await globalThis.TarkelPWA?.queuedEntries())?.find(({ body }) => body.note === text);
+    expect(entry && (await globalThis.TarkelPWA?.discardRejected(entry))).toBe(true);
+  }
+  setOnline(true);
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце");
 });
 
 it("a colleague's note of the meantime is not overwritten, and both versions are shown", async () => {
