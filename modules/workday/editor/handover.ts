@@ -43,8 +43,8 @@ export type Handover = ReturnType<typeof createHandover>;
 
 export function createHandover(context: WorkdayContext, steps: EditSteps) {
   const { host, state, owners } = context;
-  /** Leaving the field commits the name a second time, while its question waits or stands. */
-  const asking = new WeakSet<WorkdayRow>();
+  /** Leaving the field commits the name a second time, and a slip is corrected, while the question waits or stands: each in its turn. */
+  const asking = new WeakMap<WorkdayRow, Promise<boolean>>();
   /** To whom how many checks may go. One more is another question. */
   const agreed = new WeakMap<WorkdayRow, string>();
 
@@ -59,40 +59,50 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     steps.commit(row);
   }
 
+  const questionOf = (employee: EmployeeRosterEntry, row: WorkdayRow) => `${employee.id} ${row._checkCount}`;
+
+  function needsNoWord(employee: EmployeeRosterEntry, row: WorkdayRow): boolean {
+    const former = cardOfFormer(row);
+    if (row.savedId === null || !row._checkCount || !former) return true;
+    if (agreed.get(row) === questionOf(employee, row)) return true;
+    const next = { id: employee.id, name: employee.full_name };
+    return !isSomebodyElse({ id: former.employee_id, name: former.employee }, next);
+  }
+
+  async function ask(employee: EmployeeRosterEntry, row: WorkdayRow, isCurrent: StillCurrent): Promise<boolean> {
+    if (!areHandsFree()) await handsAreFree();
+    if (!isCurrent()) return false;
+    const asked = questionOf(employee, row);
+    const sum = formatMoney(host, row._checkTotal);
+    const from = cardOfFormer(row)?.employee || "Выход";
+    const answer = await askWhoseChecks(host, { from, to: employee.full_name, sum });
+    if (!isCurrent()) return false;
+    if (answer === "over") {
+      agreed.set(row, asked);
+      return true;
+    }
+    const isLevelChosen = row._levelTouched;
+    const typed = takeBackName(row);
+    if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
+    else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
+    steps.commit(row);
+    render(context);
+    return false;
+  }
+
   /** Answers whether the row may go on to that person. If not, the shift is again whose it was, or the name has changed meanwhile. */
   async function mayGoTo(employee: EmployeeRosterEntry, row: WorkdayRow, mayWrite: StillCurrent): Promise<boolean> {
-    const { id, full_name: to } = employee;
-    const former = cardOfFormer(row);
-    const question = () => `${id} ${row._checkCount}`;
-    if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question()) return true;
-    if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return true;
-    if (asking.has(row)) return false;
-
+    if (needsNoWord(employee, row)) return true;
     const nameNow = () => row._identityEditPending ?? row.employee;
     const name = nameNow();
     const isCurrent = () => mayWrite() && state.rows.includes(row) && nameNow() === name;
-    asking.add(row);
-    try {
-      if (!areHandsFree()) await handsAreFree();
-      if (!isCurrent()) return false;
-      const asked = question();
-      const sum = formatMoney(host, row._checkTotal);
-      const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
-      if (!isCurrent()) return false;
-      if (answer === "over") {
-        agreed.set(row, asked);
-        return true;
-      }
-      const isLevelChosen = row._levelTouched;
-      const typed = takeBackName(row);
-      if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
-      else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
-      steps.commit(row);
-      render(context);
-      return false;
-    } finally {
-      asking.delete(row);
-    }
+    const earlier = asking.get(row)?.catch(() => false);
+    const answer = (async () => {
+      await earlier;
+      return isCurrent() && (needsNoWord(employee, row) || ask(employee, row, isCurrent));
+    })();
+    asking.set(row, answer);
+    return answer;
   }
 
   return { mayGoTo };
