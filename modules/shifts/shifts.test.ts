@@ -336,7 +336,7 @@ test.each([
 ])(
   "a refused text comes back with the status that was chosen after it, where a colleague has set %s",
   async (_what, theirs) => {
-    const { server, setOnline } = await mountScreen("shifts", "manager");
+    const { server, setOnline, toasts } = await mountScreen("shifts", "manager");
     const slot = firstSlot(server);
     setOnline(false);
     await setStatus(slot.id, "no_answer");
@@ -350,6 +350,7 @@ test.each([
     await server.api("admin").post(SAVE.path, { city, id: slot.id, status: theirs });
     setOnline(true);
     await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.every(({ status }) => status === "failed"));
+    await until(() => toasts.some((text) => text.includes("Запись изменена на сервере")));
     await until(() => all(`[data-chip="${slot.id}"].st-${theirs}`).length);
     await click(`[data-chip="${slot.id}"]`);
     expect([typedIn("phone"), typedIn("status")]).toEqual(["9001112233", "confirmed"]);
