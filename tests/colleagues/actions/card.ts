@@ -62,7 +62,7 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   if (!isSeeded(world, id)) return;
   const field = `${row} [data-field=employee]`;
   let name = me.spare();
-  for (; me.chance(0.4); name = me.spare()) {
+  for (; me.chance(0.5); name = me.spare()) {
     await me.retype(field, name);
     await me.key("Tab");
     await me.pause(100, 2500);
