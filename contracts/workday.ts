@@ -192,6 +192,9 @@ export interface WorkdayState {
   workdayDuels: Record<string, unknown>[];
   workdayCityDuels: Record<string, unknown>[];
 
+  /** That hang on the shifts of a closed day. */
+  approvedBonuses: Record<string, unknown>[];
+
   dayId: ServerId | null;
   /** The scope that `dayId` belongs to. */
   _workdayDayScope: WorkdayScope;

@@ -1,11 +1,13 @@
-// A day of random colleagues: `SEED=7 npm run colleagues`. Five people do plausible things to the same records by real clicks and
+// A day of random colleagues: `SEED=7 npm run colleagues`. Six people do plausible things to the same records by real clicks and
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
 import { auditLog } from "../../server/ground/audit";
-import { cityByCode } from "../../server/ground/rights";
-import { dayOf } from "../../server/workday/days";
-import { type App, expect, TEST_DATE, test } from "../support/app";
+import { type App, expect, test } from "../support/app";
 import { ACTIONS } from "./actions";
+import { CARD } from "./actions/card";
+import type { Action } from "./actions/hands";
+import { closeDay } from "./actions/workday";
+import { prepareDay } from "./dawn";
 import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
@@ -23,8 +25,16 @@ const LAST_DIGITS: Record<string, number> = {
   recruiter: 3,
   photographer: 4,
   photographer2: 6,
+  owner: 7,
 };
-const FIRST_ROUTE: Record<string, string> = { manager: "today", regional: "today", recruiter: "leads" };
+const FIRST_ROUTE: Record<string, string> = {
+  manager: "today",
+  regional: "today",
+  recruiter: "leads",
+  owner: "approvals",
+};
+
+const TUNNEL_MS = 15_000;
 
 function tell(app: App, who: string, what: string): void {
   console.log(dayTime(app.world.now()), who.padEnd(13), what);
@@ -43,19 +53,44 @@ const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
     await sleep(5000);
     await page.context().setOffline(false);
   },
-  "reloads the page": (_app, { page }) => page.reload({ waitUntil: "commit" }),
+  /** Meanwhile they go on with the same record. */
+  "no network for a minute": async (app, person) => {
+    await person.page.context().setOffline(true);
+    person.isCutOff = true;
+    await sleep(TUNNEL_MS);
+    await app.fastForward(60_000 - TUNNEL_MS);
+    person.isCutOff = false;
+    await person.page.context().setOffline(false);
+  },
+  "reloads the page": (_app, person) => {
+    person.interrupt();
+    return person.page.reload({ waitUntil: "commit" });
+  },
   "opens a second tab": async (app, person) => {
+    person.interrupt();
     person.page = await app.openTab(person.page, FIRST_ROUTE[person.login]);
   },
   "all clocks jump by 10 min": (app) => app.fastForward(600_000),
 };
 
+/** An evening is spent on the cards, and whoever is cut off goes on with the same record. */
+function choicesOf({ login, isCutOff }: Person, last: string, random: () => number): [string, Action][] {
+  const all = Object.entries(ACTIONS[login] ?? {});
+  if (EACH) return all;
+  const ofCards = all.filter(([name]) => name in CARD);
+  if (isCutOff) return last in CARD ? ofCards : all.filter(([name]) => name === last);
+  return ofCards.length && random() < 0.5 ? ofCards : all;
+}
+
 async function live(app: App, person: Person, end: number): Promise<void> {
-  const choices = Object.entries(ACTIONS[person.login] ?? {});
+  let last = "";
   for (let turn = 0; Date.now() < end; turn++) {
     const seed = `${SEED} ${person.login} ${turn}`;
-    const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(randomBy(seed)() * choices.length)] ?? [];
+    const random = randomBy(seed);
+    const choices = choicesOf(person, last, random);
+    const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(random() * choices.length)] ?? [];
     if (!name || !action) return;
+    last = name;
     await person.clear().catch(() => {});
     const outcome = await person.act(name, `${seed} ${name}`, () => action(person, app.world));
     tell(app, person.login, `${name}: ${outcome}`);
@@ -122,9 +157,7 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   test.setTimeout(ROUND_MS + 300_000);
   // Of refused and lost requests. Anything else in the console fails the round.
   app.expectError(/failed to load|Не удалось загрузить/i);
-  // Without these hours nobody can close the day.
-  const { shifts } = dayOf(cityByCode(app.world, "severogorsk"), TEST_DATE);
-  for (const { fields } of shifts) fields.end_time ||= "21:00";
+  prepareDay(app, Object.values(LAST_DIGITS));
   const people: Person[] = [];
   // One after another: a busy machine would start none of them in time.
   for (const login of WHO) {
@@ -143,16 +176,19 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   app.switches.heal();
   const unsaved = await leftUnsaved(people);
   await settle(app, people);
+  const closer = EACH ? undefined : people.find(({ login }) => "closes the day" in (ACTIONS[login] ?? {}));
+  if (closer)
+    tell(app, closer.login, `closes the day: ${await closer.act("closes the day", SEED, () => closeDay(closer))}`);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
   const found = differences(before, after, notes);
   const saved = notes.filter(({ told }) => told === "saved").length;
   console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
-  for (const { time, who, action, meant, words } of lostInSilence(after, notes))
-    console.log(
-      `  not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
-    );
+  const silent = lostInSilence(after, notes).map(
+    ({ time, who, action, meant, words }) =>
+      `not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
+  );
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
-  console.log([...found.map(report), ...unseen, ...unsaved].join("\n"));
-  expect([...found.map(({ fact }) => fact), ...unseen, ...unsaved]).toEqual([]);
+  console.log([...found.map(report), ...unseen, ...silent, ...unsaved].join("\n"));
+  expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved]).toEqual([]);
 });

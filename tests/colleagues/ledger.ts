@@ -5,16 +5,20 @@ import { activeRows } from "../../server/day-plan/records";
 import { expensesOf } from "../../server/expenses/records";
 import { type AuditEvent, auditLog } from "../../server/ground/audit";
 import { type City, utcTime, type World } from "../../server/ground/world";
-import { interviewsOf, leadsOf } from "../../server/hiring/records";
+import { leadsOf } from "../../server/hiring/records";
 import { TEST_NOW } from "../../server/in-process";
 import { knownPayouts } from "../../server/payroll/records";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../server/workday/records";
 import { checksInQuestion, takingsWith } from "../../server/workday/takings";
-import type { Note } from "./person";
+import { factsOfOffice } from "./facts-office";
+import { factsOfPeople } from "./facts-people";
+import { isSpare, type Note } from "./person";
 
 export type Facts = Record<string, unknown>;
+/** Of what follows from a change and was decided by nobody. */
+export const ANYTHING = "anything";
 
 const DATES = ["2026-07-15", "2026-07-16", "2026-07-17"];
 
@@ -54,16 +58,43 @@ export const takingsFact = (world: World, id: string, takings: number): Facts =>
 /** Of takings that somebody calls right as they stand: what was added to them stays apart. */
 export const agreedFact = (world: World, id: string): Facts =>
   shiftById(world, id, (day, shift) => {
-    const question = checksInQuestion(day, shift);
-    const typed = shift.fields.revenue === checksIn(day, shift) ? 0 : question?.typed;
-    return question ? { [shiftFact(day, shift, "typed takings")]: typed } : {};
+    if (!checksInQuestion(day, shift)) return {};
+    const onTop = activeChecks(day, shift).filter(({ id }) => !shift.typedTakings?.covers.has(id));
+    const takings = shift.fields.revenue;
+    const typed = takings === checksIn(day, shift) ? 0 : takings - sumOf(onTop, ({ amount }) => amount);
+    return { [shiftFact(day, shift, "typed takings")]: typed };
   });
 
-export const personFact = (world: World, id: string, name: string): Facts =>
-  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, "person")]: name }));
+export const CARD_FIELDS = ["start_time", "end_time", "level_code", "location_name", "trainee_name"] as const;
 
-export const timeFact = (world: World, id: string, what: string, time: string): Facts =>
-  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, what)]: time }));
+export const cardFact = (world: World, id: string, field: (typeof CARD_FIELDS)[number], value: string): Facts =>
+  shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, field)]: value }));
+
+/** Whoever has taken over a card may bring their own level. */
+export const personFact = (world: World, id: string, name: string): Facts => ({
+  ...shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, "person")]: name })),
+  ...cardFact(world, id, "level_code", ANYTHING),
+});
+
+export const newShiftFact = (name: string): Facts => ({ [`shifts that ${name} was given`]: 1 });
+
+export const closedFact = (city: string, date: string, isClosed: boolean): Facts => ({
+  [`closed days: ${city}, ${date}`]: Number(isClosed),
+});
+
+const deletionFact = (id: string) => `deletions of shift ${id}`;
+
+/** Its checks leave the money with it. */
+export const deletedFacts = (world: World, id: string): Facts =>
+  shiftById(world, id, (day) => ({
+    [deletionFact(id)]: 1,
+    ...Object.fromEntries(
+      day.checks.flatMap((check) => (check.shiftId === id ? [[sumFact(world, "check", check.id), 0]] : [])),
+    ),
+  }));
+
+/** What was on a deleted shift is nowhere any more. */
+const isGone = (after: Facts, fact: string) => deletionFact(/ of shift (\S+),/.exec(fact)?.[1] ?? "") in after;
 
 const seeded = new WeakMap<World, Set<string>>();
 
@@ -73,22 +104,6 @@ export function isSeeded(world: World, id: string): boolean {
   return ids.has(id);
 }
 
-const unplanned = new WeakMap<World, string[]>();
-
-/** Of people who had no shift when the day began. Nobody else gives these names. */
-export function freeNames(world: World, login: string): string[] {
-  const [city] = world.cities;
-  if (!city) return [];
-  const names = unplanned.get(world) ?? [];
-  if (!names.length) {
-    const busy = new Set(DATES.flatMap((date) => dayOf(city, date).shifts.map(({ fields }) => fields.employee_name)));
-    const free = city.employees.filter(({ fullName, status }) => status === "active" && !busy.has(fullName));
-    names.push(...free.map(({ fullName }) => fullName));
-    unplanned.set(world, names);
-  }
-  return names.filter((_name, place) => place % 2 === Number(login === "manager"));
-}
-
 export const issuedFact = (world: World, id: string, product: string, issued: number): Facts =>
   typedFact(world, id, `goods ${product} in the hands`, issued);
 
@@ -96,26 +111,25 @@ function factsOfCity(world: World, city: City, count: (name: string, amount?: nu
   for (const { id, amount, deleted } of expensesOf(city)) if (!deleted) count(sumFact(world, "expense", id), amount);
   // Earlier months are made up when somebody opens them.
   for (const { amount, paidAt } of knownPayouts(city)) if (paidAt >= TEST_NOW) count(`payout of ${amount}`, amount);
-  for (const { name } of leadsOf(city)) count(`lead ${name}`);
-  for (const { leadId, id, time } of interviewsOf(city)) count(`interview of lead ${leadId || `(${id})`} at ${time}`);
+  for (const { name, isFromNoShow } of leadsOf(city)) if (!isFromNoShow) count(`lead ${name}`);
 }
 
 export function factsOf(world: World): Facts {
-  const facts: Facts = {};
+  const facts = { ...factsOfPeople(world), ...factsOfOffice(world) };
   const count = (name: string, amount = 1) => {
     facts[name] = Number(facts[name] ?? 0) + amount;
   };
   for (const city of world.cities.slice(0, 3)) factsOfCity(world, city, count);
   for (const day of datesOf(world)) {
     for (const { id, amount } of activeChecks(day)) count(sumFact(world, "check", id), amount);
+    for (const { id, cancelled } of day.shifts) if (cancelled) facts[deletionFact(id)] = 1;
     for (const shift of liveShifts(day)) {
-      const { employee_name: name, start_time, end_time } = shift.fields;
-      // Whose card went to somebody else gets a shift by their next check.
+      const { employee_name: name } = shift.fields;
       if (isSeeded(world, shift.id)) {
         facts[shiftFact(day, shift, "person")] = name;
-        facts[shiftFact(day, shift, "start_time")] = start_time;
-        facts[shiftFact(day, shift, "end_time")] = end_time;
-      } else if (unplanned.get(world)?.includes(name)) count(`person of a new shift: ${name}`);
+        for (const field of CARD_FIELDS) facts[shiftFact(day, shift, field)] = shift.fields[field];
+        // Whose card went to somebody else gets a shift by their next check.
+      } else if (isSpare(name)) for (const fact of Object.keys(newShiftFact(name))) count(fact);
       const { typedTakings: typed, fields } = shift;
       count(shiftFact(day, shift, "typed takings"), typed?.amount ?? fields.revenue - checksIn(day, shift));
       // Some write of a check has left the takings behind.
@@ -130,7 +144,7 @@ export function factsOf(world: World): Facts {
       }
     }
     count(`cash of ${day.city.title}, ${day.date}`, day.report?.cash);
-    count(`closed days: ${day.city.title}, ${day.date}`, Number(day.closedWith !== undefined));
+    Object.assign(facts, closedFact(day.city.title, day.date, day.closedWith !== undefined));
     for (const { id, targetMinor } of activeRows(planOf(day.city, day.date)))
       count(`target of row ${id}`, targetMinor / 100);
   }
@@ -165,6 +179,9 @@ export interface Difference {
   notes: Note[];
 }
 
+/** With what a new record begins, nobody has decided. */
+const BEGINNING = /^(status|comment|time|phone) of /;
+
 /**
  * A value may stand unless another one was begun after it was told to be saved, and was told to be saved, too. What somebody
  * meant before their own last word may not, though it had to wait.
@@ -180,10 +197,11 @@ export function differences(before: Facts, after: Facts, notes: Note[]): Differe
     );
     const found = after[fact] ?? 0;
     const values = [
-      lastSure ? [] : [before[fact] ?? 0],
+      lastSure ? [] : [before[fact] ?? (BEGINNING.test(fact) ? ANYTHING : 0)],
       ...standing.map(({ meant }) => meant.map((facts) => facts[fact])),
     ];
-    return values.flat().includes(found) ? [] : [{ fact, before: before[fact] ?? 0, found, notes: about }];
+    if (isGone(after, fact) || values.flat().some((value) => value === found || value === ANYTHING)) return [];
+    return [{ fact, before: before[fact] ?? 0, found, notes: about }];
   });
 }
 
@@ -192,9 +210,10 @@ export function lostInSilence(after: Facts, notes: readonly Note[]): Note[] {
   const isLast = (fact: string, { begun }: Note) =>
     !notes.some((other) => other.begun > begun && other.meant.some((facts) => fact in facts));
   return notes.filter((note) => {
-    const facts = Object.keys(note.meant.at(-1) ?? {}).filter((fact) => isLast(fact, note));
-    return (
-      note.told === "nothing" && facts.some((fact) => !note.meant.some((each) => each[fact] === (after[fact] ?? 0)))
-    );
+    if (note.told !== "nothing" || note.isInterrupted) return false;
+    const facts = Object.keys(note.meant.at(-1) ?? {}).filter((fact) => isLast(fact, note) && !isGone(after, fact));
+    const isThere = (fact: string) =>
+      note.meant.some((each) => each[fact] === (after[fact] ?? 0) || each[fact] === ANYTHING);
+    return !facts.every(isThere);
   });
 }

@@ -16,18 +16,23 @@ export interface Note {
   ended: number;
   told: "saved" | "waits" | "refused" | "nothing";
   words: string[];
+  /** Its page was loaded anew before it had answered, or its last press never came. */
+  isInterrupted?: true;
 }
 
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
   [
     "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже |укажи|выбери|заполни|и повтори(те)?(?!т)/i,
+    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |реши заново/i,
   ],
-  ["waits", /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|офлайн|нет связи|нет сети/i],
+  [
+    "waits",
+    /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|после связи|ждёт отправки|ждёт подтверждения сервера|ожидает (отправки|подтверждения)|офлайн|нет связи|нет сети/i,
+  ],
   [
     "saved",
-    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н(?!и)|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта/i,
+    /сохран[её]н|добавлен|вн[её]сен|исправлен|измен[её]н(?!и)|удал[её]н|проведена|записан|создан|поставлен|выдано|закрыта|открыта|одобрен(?!и)|отправлен|отмечен|сдано|в работе|выполнена|отменен[оа]|принята|вернул|перемещено|: «/i,
   ],
 ] as const;
 
@@ -36,7 +41,7 @@ const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
 
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
-  [/смена (закрыта|открыта)/i, /the day$/],
+  [/смена (закрыта|открыта)/i, /^(closes|opens)/],
   // «Твоя правка не отправлена» stands on a shift's card.
   [/^правка|правка чека/i, /^corrects/],
   [/удал[её]н/i, /^deletes/],
@@ -46,11 +51,20 @@ const SUBJECTS = [
   [/выплат/i, /^pays/],
   [/выдано/i, /^hands out/],
   [/^лид/i, /lead$/],
+  [/доступност/i, /^marks a day/],
+  [/^заявка/i, /^asks/],
+  [/задач|сдано/i, /task$/],
+  [/^ответ/i, /photo$/],
+  [/одобрен(?!и)/i, /^approves/],
+  [/: «/, /^(notes a call|marks)/],
   [/собеседован/i, /interview/],
 ] as const;
 
 const REASON = "dialog[open] .danger-action-form textarea";
-const YES = "#confirmDialog[open] #confirmOkBtn";
+const QUESTION = "#confirmDialog[open]";
+const YES = `${QUESTION} #confirmOkBtn`;
+/** «Чеки на 900 ₽ перейдут другому фотографу? Глеб Орлов → Лев Рбаваги» */
+const HANDOVER = /другому фотографу\?[^→]*→ ([^\n]+)/;
 
 const LATE_REFUSAL = /отклонен|день закрыт|не отправлен|истекло|оставить мой сбор/i;
 
@@ -71,10 +85,20 @@ export function randomBy(seed: string): () => number {
 const sumsIn = (text: string) =>
   [...text.matchAll(/\d[\d\u00a0\u202f ]*/g)].map(([sum]) => Number(sum.replace(/\D/g, "")));
 
-const names = ({ meant }: Pick<Note, "meant">, sum: number) =>
-  meant.some((facts) => Object.values(facts).includes(sum));
+/** «check of 142» may be meant to go. */
+const names = ({ meant }: Pick<Note, "meant">, value: number | string) =>
+  meant.flatMap(Object.entries).some(([fact, found]) => found === value || fact.endsWith(` of ${value}`));
 
 const SYLLABLES = ["ба", "ве", "ги", "до", "жу", "за", "ки", "ло", "му", "не"];
+const spelled = (number: number) => [...String(number)].map((digit) => SYLLABLES[Number(digit)]).join("");
+const SPARE_PEOPLE = 40;
+const SPARE = "Лев Р";
+
+/** Employees who have no shift yet when the day begins. Nobody but this person names them, and each only once. */
+export const sparePeople = (lastDigit: number) =>
+  Array.from({ length: SPARE_PEOPLE }, (_, place) => SPARE + spelled((11 + place) * 10 + lastDigit));
+export const isSpare = (name: string) => name.startsWith(SPARE);
+
 const LISTENS_MS = 6000;
 
 export type Person = Awaited<ReturnType<typeof createPerson>>;
@@ -82,12 +106,17 @@ export type Person = Awaited<ReturnType<typeof createPerson>>;
 export async function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
   let random = Math.random;
   let sums = 0;
+  const spares = sparePeople(lastDigit);
   let action = "";
   let note: Note | undefined;
   let meaning: () => Facts = () => ({});
   let place = "";
+  /** By the mark that has it. */
+  const lastIds = new Map<string, string>();
   /** All that came up before their eyes, whatever was loaded anew since. */
   const messages: string[] = [];
+  /** What was said before they last meant something answers nothing of it. */
+  let heardBefore = 0;
   /** A refusal counts once. */
   let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
@@ -139,7 +168,13 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** A sum that nobody else enters on this day. */
     sum: () => (11 + sums++) * 10 + lastDigit,
     /** The same as a name. */
-    name: () => `Зоя К${[...String(me.sum())].map((digit) => SYLLABLES[Number(digit)]).join("")}`,
+    name: () => `Зоя К${spelled(me.sum())}`,
+    /** An employee without a shift. */
+    spare(): string {
+      const name = spares.shift();
+      if (!name) throw new Error("nobody is left without a shift");
+      return name;
+    },
 
     async press(selector: string): Promise<void> {
       await pause(100, 500);
@@ -155,6 +190,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       await look();
       await me.page.keyboard.type(String(text), { delay: 40 + random() * 120 });
     },
+    /** In place of what stands there. */
+    async retype(selector: string, text: string | number): Promise<void> {
+      await me.press(selector);
+      await me.key("Control+a");
+      await me.type(selector, text);
+    },
     async key(...keys: string[]): Promise<void> {
       for (const key of keys) {
         await pause(50, 300);
@@ -167,14 +208,27 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     },
     city: () => me.page.locator("#citySwitcherLabel").innerText(),
     valueOf: (selector: string) => me.page.locator(selector).first().inputValue(),
+    /** Without a network people go on with the record that they were at. */
+    isCutOff: false,
+    /** What had not left the page yet is gone. */
+    interrupt(): void {
+      if (note && note.ended === Number.POSITIVE_INFINITY) note.isInterrupted = true;
+    },
     /** One of what is shown, and its id. */
     async any(selector: string, mark: string): Promise<{ row: string; id: string }> {
       const all = me.page.locator(`${selector}:not([${mark}=""])`).filter({ visible: true });
       // There may be nothing of the kind.
       await all.first().waitFor({ timeout: 5000 });
-      const id =
-        me.pick(await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name)), mark)) ?? "";
+      const ids = await all.evaluateAll((found, name) => found.map((one) => one.getAttribute(name) ?? ""), mark);
+      const known = lastIds.get(mark);
+      const id = me.isCutOff && known && ids.includes(known) ? known : me.pick(ids);
+      lastIds.set(mark, id);
       return { row: `${selector}[${mark}="${id}"]`, id };
+    },
+    /** The browser draws the open list, and no test can press in there. */
+    async select(selector: string, value: string): Promise<void> {
+      await pause(300, 900);
+      await seen(selector).selectOption(value);
     },
     /** By the keys, as a list takes them. */
     async choose(selector: string): Promise<void> {
@@ -185,12 +239,18 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       for (let steps = 1 + Math.floor(random() * options); steps > 0; steps--)
         await me.page.keyboard.press("ArrowDown");
     },
-    /** Says yes to what the press has led to, if it is a question, and gives a reason where one is asked for. */
+    /** Yes, unless the question is about a slip: whose card it makes this, nobody has meant. */
+    async agree(): Promise<void> {
+      const [, handedTo] = HANDOVER.exec(await seen(QUESTION).innerText()) ?? [];
+      if (handedTo && !me.notes.some((each) => names(each, handedTo))) await me.key("Escape");
+      else await me.press(YES);
+    },
+    /** Agrees to what the press has led to, if it is a question, and gives a reason where one is asked for. */
     async answer(): Promise<void> {
       await seen(`${REASON}, ${YES}`)
         .waitFor({ timeout: 1500 })
         .catch(() => {});
-      if (await seen(YES).isVisible()) await me.press(YES);
+      if (await seen(YES).isVisible()) await me.agree();
       if (!(await seen(REASON).isVisible())) return;
       await me.type(REASON, "Ошиблись в сумме");
       await me.press("dialog[open] .danger-action-form [type=submit]");
@@ -210,16 +270,18 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** Puts away what still lies open. */
     async clear(): Promise<void> {
       await me.hearRefusal();
-      for (let tries = 0; tries < 4 && (await seen("dialog[open]").isVisible()); tries++) {
-        // What was typed may only now have led to a question.
-        if (await seen(`${REASON}, ${YES}`).isVisible()) await me.answer();
+      for (let tries = 0; tries < 6 && (await seen("dialog[open]").isVisible()); tries++) {
+        // What was typed may only now have led to a question, and so may the Escape.
+        if (await seen(YES).isVisible()) await me.agree();
+        // One that still stands after its answer was refused.
+        else if (!tries && (await seen(REASON).isVisible())) await me.answer();
         else await me.key("Escape");
       }
     },
 
     /** Noted before the press or the key that does it. */
     means(facts: () => Facts, toldAt = ""): void {
-      [meaning, place] = [facts, toldAt];
+      [meaning, place, heardBefore] = [facts, toldAt, messages.length];
       note = {
         who: login,
         time: dayTime(now()),
@@ -257,7 +319,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** The press that opens the list sends all of it once more. */
     async unsent(): Promise<string[]> {
       const cards = me.page.locator("#deviceQueue .queue-card:not(.is-confirmed)");
-      await me.press("#pwaSyncChip");
+      // By now it may have gone out.
+      await me.press("#pwaSyncChip").catch(() => {});
       await cards
         .first()
         .waitFor({ timeout: 10_000 })
@@ -268,34 +331,34 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
-      const before = messages.length;
       const failure = await doIt().then(
         () => "",
         (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
       );
       if (!note) return failure || "done";
       const heard: Note = note;
-      await me.hear(heard, before);
+      if (failure) heard.isInterrupted = true;
+      await me.hear(heard);
       const words = heard.told === "saved" ? "" : ` («${heard.words.join("» «")}»)`;
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
     },
 
-    async hear(heard: Note, before: number): Promise<void> {
+    async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
       // Over a slow network, the same words come first for what was done before.
       const last = me.notes.at(-2);
       const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
       while (Date.now() < end) {
-        heard.words = (await spoken()).slice(before);
+        heard.words = (await spoken()).slice(heardBefore);
         const text = heard.words
           .filter((each) => isAbout(each, heard))
           .slice(unanswered)
           .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
-        if (heard.told === "saved" || heard.told === "refused") break;
+        if (heard.told === "saved" || heard.told === "refused" || (heard.told === "waits" && me.isCutOff)) break;
         // Over a slow network, a question comes late.
-        if (await seen(YES).isVisible()) await me.press(YES).catch(() => {});
+        if (await seen(YES).isVisible()) await me.agree().catch(() => {});
         await sleep(200);
       }
       heard.meant.push(meaning());

@@ -4,7 +4,7 @@ import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
 import { classes } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
-import { isUntouched, showDrawnValue } from "../../../lib/dom/patch-fields";
+import { holdValue, isUntouched } from "../../../lib/dom/patch-fields";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -34,12 +34,12 @@ export function createGear(host: Host) {
   const gear = createRead(host, {
     url: () => myUrl("/api/my/gear"),
     parse: parseGear,
-    /** On a slow line it may come after the person has typed. */
+    /** On a slow line it may come after the person has typed, or under the hand that is about to. */
     paint(saved) {
-      const untouched = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field));
+      const settle = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field)).map(holdValue);
       gearCamera.defaultValue = saved?.camera ?? "";
       gearPowerbank.defaultChecked = saved?.powerbank ?? false;
-      for (const field of untouched) showDrawnValue(field);
+      for (const show of settle) show();
       globals.renderCameraOptions();
     },
     onStatus({ failure }) {

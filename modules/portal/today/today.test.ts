@@ -98,6 +98,19 @@ test("the gear needs a camera, goes out once for two presses, and a failure says
   expect(server.switches.requests({ method: "POST", path: "/api/my/gear" })).toHaveLength(2);
 });
 
+test("the saved camera does not come between the letters of whoever has begun with the empty field", async () => {
+  const server = startInProcess();
+  const held = server.switches.holdReply({ method: "GET", path: "/api/my/gear", times: 1 });
+  await openDashboard("photographer", { server });
+  await held.hit;
+  const { gearCamera } = findElements({ gearCamera: "input" });
+  gearCamera.focus();
+  held.off();
+  await expect.poll(() => gearCamera.defaultValue).not.toBe("");
+  await userEvent.keyboard("Sony A7");
+  expect(gearCamera.value).toBe("Sony A7");
+});
+
 test("a late answer about the gear does not put the old camera back over the saved one", async () => {
   const server = startInProcess();
   const held = server.switches.holdReply({ method: "GET", path: "/api/my/gear", times: 1 });

@@ -6,6 +6,7 @@ import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
+import { whyLowered } from "../../../lib/screen/shift-question";
 import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../commands/outbox";
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
@@ -169,6 +170,8 @@ export function createRowSaver(context: WorkdayContext) {
     const change = changeOf(row, from, to);
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
+    const reason = areTakingsHalfTyped(row) ? "" : whyLowered(row._checksInQuestion, to);
+    if (reason) return { reason, proof: null };
     if (isBeingTyped()) return "held";
     // Once another question is answered, the sums may be others.
     if (!areHandsFree()) {

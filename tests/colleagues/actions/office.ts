@@ -1,8 +1,13 @@
 // The rest of a manager's and a regional manager's week.
 import type { World } from "../../../server/ground/world";
+import { metFact, noteFact } from "../facts-office";
+import { saidFact, taskFact } from "../facts-people";
 import { sumFact } from "../ledger";
 import type { Person } from "../person";
+import { BOOKINGS } from "./bookings";
 import type { Action } from "./hands";
+import { noteCall } from "./recruiter";
+import { STOCK } from "./stock";
 
 async function enterExpense(me: Person): Promise<void> {
   await me.goTo("finance");
@@ -48,6 +53,67 @@ async function giveTask(me: Person): Promise<void> {
   await me.press("#taskForm [type=submit]");
 }
 
+/** The row whose buttons are wanted. */
+async function openTask(me: Person, which = "[data-tbx-select]"): Promise<string> {
+  await me.goTo("tasks");
+  const { row, id } = await me.any(which, "data-tbx-select");
+  if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
+  return id;
+}
+
+async function commentOnTask(me: Person): Promise<void> {
+  const id = await openTask(me);
+  const text = `Спросить: ${me.name()}`;
+  await me.type(`[data-tbx-comment="${id}"]`, text);
+  me.means(() => saidFact(text));
+  await me.key("Enter");
+}
+
+async function returnTask(me: Person): Promise<void> {
+  await me.goTo("tasks");
+  const { row, id } = await me.any("[data-tbx-action=return]", "data-tbx-id");
+  await me.press(row);
+  const text = `Переделать: ${me.name()}`;
+  await me.type("#taskReturnText", text);
+  me.means(() => ({ ...taskFact(id, "in_progress"), ...saidFact(text) }));
+  await me.press("dialog[open]:has(#taskReturnText) [type=submit]");
+}
+
+async function acceptTask(me: Person): Promise<void> {
+  await me.goTo("tasks");
+  const { row, id } = await me.any("[data-tbx-action=done]", "data-tbx-id");
+  me.means(() => taskFact(id, "done"));
+  await me.press(row);
+}
+
+async function noteCallAsManager(me: Person): Promise<void> {
+  await me.goTo("interviews");
+  await me.press("[data-hire-kind=leads]");
+  await noteCall(me);
+}
+
+async function markInterview(me: Person): Promise<void> {
+  await me.goTo("interviews");
+  const { row, id } = await me.any("[data-ivb-toggle]", "data-ivb-toggle");
+  if ((await me.seen(row).getAttribute("aria-expanded")) !== "true") await me.press(row);
+  const actions = `.iv-actions[data-interview-id="${id}"]`;
+  await me.seen(actions).waitFor();
+  if (await me.seen(`${actions} .iv-more summary`).isVisible()) await me.press(`${actions} .iv-more summary`);
+  const { row: mark, id: status } = await me.any(`${actions} [data-interview-status]`, "data-interview-status");
+  me.means(() => metFact(id, status));
+  await me.press(mark);
+  await me.answer();
+}
+
+async function noteDay(me: Person): Promise<void> {
+  await me.goTo("summary");
+  const { row, id } = await me.any("[data-note]", "data-note");
+  const [city, text] = [await me.city(), `Сломался принтер: ${me.name()}`];
+  await me.retype(row, text);
+  me.means(() => noteFact(city, id, text));
+  await me.key(me.pick(["Tab", "Enter"]));
+}
+
 async function turnToAnotherCity(me: Person): Promise<void> {
   await me.press("#citySwitcherButton");
   await me.press(`.city-switcher-option:nth-child(${me.pick([1, 1, 2])})`);
@@ -57,8 +123,15 @@ export const OFFICE: Record<string, Action> = {
   "enters an expense": enterExpense,
   "corrects an expense": correctExpense,
   "pays out": payOut,
+  "gives a task": giveTask,
+  "comments on a task": commentOnTask,
+  "returns a task": returnTask,
+  "accepts a task": acceptTask,
+  "notes a call on a lead": noteCallAsManager,
+  "marks an interview": markInterview,
+  "notes something on a day": noteDay,
+  ...BOOKINGS,
+  ...STOCK,
 };
-
-export const MANAGER: Record<string, Action> = { "gives a task": giveTask };
 
 export const REGIONAL: Record<string, Action> = { "turns to another city": turnToAnotherCity };

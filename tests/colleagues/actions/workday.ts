@@ -1,122 +1,23 @@
 // «Рабочий день», by whoever runs a city's day.
 import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
-import {
-  agreedFact,
-  freeNames,
-  isSeeded,
-  issuedFact,
-  personFact,
-  sumFact,
-  takingsFact,
-  timeFact,
-  typedFact,
-} from "../ledger";
+import { heldFact } from "../facts-office";
+import { closedFact, newShiftFact, sumFact } from "../ledger";
 import type { Person } from "../person";
+import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
 
-async function typeTakings(me: Person, world: World): Promise<void> {
+async function addShift(me: Person): Promise<void> {
   await me.goTo("today");
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
-  const field = `${row} [data-field=revenue]`;
-  const before = Number((await me.valueOf(field)) || 0);
-  await typeSum(
-    me,
-    field,
-    () => before + me.sum(),
-    (takings) => takingsFact(world, id, takings),
-    "#saveState",
-  );
-}
-
-async function typeBonus(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
-  const field = `${row} [data-field=bonus]`;
-  if (!(await me.seen(field).isVisible())) await me.press(`${row} [data-beta-toggle]`);
-  await typeSum(me, field, me.sum, (bonus) => typedFact(world, id, "bonus", bonus), "#saveState");
-}
-
-/** Whoever notices a wrong name corrects it at once, or only once something else has been typed. */
-async function nameSomebody(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
-  if (!isSeeded(world, id)) return;
-  const field = `${row} [data-field=employee]`;
-  if (!(await me.seen(field).isVisible())) await me.press(`${row} [data-beta-toggle]`);
-  for (let isSlip = true; isSlip; ) {
-    const name = me.pick(freeNames(world, me.login));
-    // The question whose checks they are shows the slip.
-    if (await me.seen("dialog[open]").isVisible()) await me.key("Escape");
-    await me.press(field);
-    await me.key("Control+a");
-    await me.type(field, name);
-    isSlip = me.chance(0.4);
-    if (!isSlip) me.means(() => personFact(world, id, name), "#saveState");
-    await me.key("Tab");
-    if (isSlip) await me.pause(100, 2500);
-  }
-  await me.answer();
-}
-
-async function addShift(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const name = me.pick(freeNames(world, me.login));
+  if ((await me.city()) !== "Северогорск") return;
+  const name = me.spare();
   await me.press("[data-workday-add-row]");
   const last = me.page.locator(".beta-row:not([data-saved-id]), .beta-row[data-saved-id='']").last();
   await last.locator("[data-field=employee]").click();
   await me.page.keyboard.type(name, { delay: 60 });
-  me.means(() => ({ [`person of a new shift: ${name}`]: 1 }), "#saveState");
+  me.means(() => newShiftFact(name), "#saveState");
   await me.key("Tab");
   await me.answer();
-}
-
-async function typeTime(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
-  if (!isSeeded(world, id)) return;
-  const end = me.chance(0.6);
-  const field = `${row} [data-field=${end ? "endedAt" : "startedAt"}]`;
-  if (!(await me.seen(field).isVisible())) await me.press(`${row} [data-beta-toggle]`);
-  const time = `${end ? 20 : 10}:${me.pick([11, 12, 13, 14, 15, 16, 17, 18, 21, 22, 23, 24, 25, 26]) + (me.login === "manager" ? 0 : 30)}`;
-  await me.press(field);
-  await me.key("Control+a");
-  await me.type(field, time.replace(":", ""));
-  me.means(() => timeFact(world, id, end ? "end_time" : "start_time", time), "#saveState");
-  await me.key("Tab");
-}
-
-async function handOutGoods(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
-  const more = `${row} [data-addon-delta="1"]`;
-  if (!(await me.seen(more).isVisible())) await me.press(`${row} [data-beta-toggle]`);
-  const product = (await me.seen(more).getAttribute("data-addon-issue")) ?? "";
-  const issued = Number(await me.seen(`${row} .addon-stepper output`).innerText()) + 1;
-  me.means(() => issuedFact(world, id, product, issued));
-  await me.press(more);
-}
-
-async function answerWhoseTakings(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row:has([data-workday-takings])", "data-saved-id");
-  const own = Number(await me.valueOf(`${row} [data-field=revenue]`));
-  const keepsOwn = me.chance(0.5);
-  if (keepsOwn) me.means(() => takingsFact(world, id, own), "#saveState");
-  await me.press(`${row} [data-workday-takings=own]${keepsOwn ? "" : " + button"}`);
-}
-
-/** Whether a check that came after a typed total was in it. */
-async function answerForAddedChecks(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
-  const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
-  const taken = me.seen(`${row} [data-workday-set-takings] ~ button`);
-  const isInIt = me.chance(0.5) && (await taken.isVisible());
-  const answer = isInIt ? taken : me.seen(`${row} [data-workday-set-takings]`);
-  const takings = Number(await answer.getAttribute("data-workday-set-takings"));
-  me.means(() => (isInIt ? takingsFact(world, id, takings) : agreedFact(world, id)), "#saveState");
-  await me.press(`${row} [data-workday-set-takings="${takings}"]`);
-  if (isInIt) await me.answer();
 }
 
 async function enterCheckForSomebody(me: Person): Promise<void> {
@@ -148,6 +49,18 @@ async function deleteCheck(me: Person, world: World): Promise<void> {
   await me.answer();
 }
 
+async function decideHeldCheck(me: Person, world: World): Promise<void> {
+  await me.goTo("today");
+  const { row, id } = await me.any("[data-guard-key]:has([data-check-guard-action=approve])", "data-guard-key");
+  const decision = me.pick(["approve", "reject"]);
+  const button = `${row} [data-check-guard-action=${decision}]`;
+  if (!(await me.seen(button).isVisible())) await me.press(`${row} summary`);
+  await me.press(button);
+  await me.type("#appPromptDialog[open] textarea", "Сверили с фотографом");
+  me.means(() => heldFact(world, id, decision));
+  await me.press("#appPromptDialog[open] [type=submit]");
+}
+
 async function reportCash(me: Person): Promise<void> {
   await me.goTo("today");
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
@@ -171,16 +84,59 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
-/** Or opens it again, if somebody has closed it. */
-async function closeDay(me: Person): Promise<void> {
+/** Where the closing asks which takings are right, they stay as they are. */
+async function keepTakings(me: Person): Promise<void> {
+  const dialog = "#closingTakings[open]";
+  if (!(await me.seen(dialog).isVisible())) return;
+  for (const question of await me.page.locator(`${dialog} fieldset`).all())
+    await question.locator("input").first().check();
+  await me.press(`${dialog} [type=submit]`);
+}
+
+const MISSING = { location: "Причал", camera: "R6", startedAt: "1200", endedAt: "2110" };
+
+/** Answers whether something was missing. */
+async function fillInMissing(me: Person): Promise<boolean> {
+  const field = ".beta-row [data-field][aria-invalid=true]";
+  let count = 0;
+  for (; count < 12 && (await me.seen(field).isVisible()); count++) {
+    const name = await me.seen(field).getAttribute("data-field");
+    const text = Object.entries(MISSING).find(([each]) => each === name)?.[1];
+    if (!text) return false;
+    await me.retype(`.beta-row [data-field=${name}][aria-invalid=true]`, text);
+    await me.key("Tab");
+  }
+  return count > 0;
+}
+
+/** The questions before it name what goes into the books. */
+export async function closeDay(me: Person): Promise<void> {
   await me.goTo("today");
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  const isClosed = await me.seen("#reopenShiftButton").isVisible();
-  // Not everybody may open a closed day.
-  if (!isClosed && !(await me.seen("#closeShiftButton").isVisible())) return;
-  me.means(() => ({ [`closed days: ${city}, ${date}`]: Number(!isClosed) }));
-  await me.press(isClosed ? "#reopenShiftButton" : "#closeShiftButton");
-  // The second question names what goes into the books.
+  for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
+    if (tries) me.takeBack();
+    me.means(() => closedFact(city, date, true));
+    await me.press("#closeShiftButton");
+    for (let questions = 0; questions < 3; questions++) {
+      await me.answer();
+      await keepTakings(me);
+    }
+    if (!(await fillInMissing(me))) return;
+  }
+}
+
+/** Mostly it is too early. */
+const closeDayEarly: Action = async (me) => {
+  if (me.chance(0.3)) await closeDay(me);
+};
+
+/** Not everybody may. */
+export async function openClosedDay(me: Person): Promise<void> {
+  await me.goTo("today");
+  const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
+  await me.seen("#reopenShiftButton").waitFor({ timeout: 3000 });
+  me.means(() => closedFact(city, date, false));
+  await me.press("#reopenShiftButton");
   for (let questions = 0; questions < 2; questions++) await me.answer();
 }
 
@@ -192,21 +148,14 @@ async function turnToAnotherDay(me: Person): Promise<void> {
 }
 
 export const WORKDAY: Record<string, Action> = {
-  "types takings": typeTakings,
-  "types takings again": typeTakings,
-  "answers whose takings hold": answerWhoseTakings,
-  "answers for added checks": answerForAddedChecks,
-  "types a bonus": typeBonus,
-  "names somebody on a card": nameSomebody,
-  "names somebody on a card again": nameSomebody,
+  ...CARD,
   "adds a shift": addShift,
-  "types a time": typeTime,
-  "hands out goods": handOutGoods,
   "enters a check for somebody": enterCheckForSomebody,
   "corrects a check": correctCheck,
   "deletes a check": deleteCheck,
+  "decides about a held check": decideHeldCheck,
   "reports the cash": reportCash,
   "plans somebody's takings": planSomebody,
-  "closes or opens the day": closeDay,
+  "closes the day": closeDayEarly,
   "turns to another day": turnToAnotherDay,
 };

@@ -1,0 +1,54 @@
+// Whoever decides about other people's money, and takes back what somebody has got wrong.
+import type { World } from "../../../server/ground/world";
+import { bonusFact, decisionFact } from "../facts-people";
+import { undoneFacts } from "../facts-undone";
+import type { Person } from "../person";
+import type { Action } from "./hands";
+
+async function approveExpense(me: Person): Promise<void> {
+  await me.goTo("approvals");
+  const { row, id } = await me.any(
+    "#approvalsBetaBoard [data-id]:has([data-approval-action=approve]:enabled)",
+    "data-id",
+  );
+  const sum = Number((await me.seen(`${row} .approvals-amount`).textContent())?.replace(/\D/g, ""));
+  me.means(() => decisionFact(id, sum, "approved"));
+  await me.press(`${row} [data-approval-action=approve]`);
+}
+
+async function approveBonus(me: Person): Promise<void> {
+  await me.goTo("team");
+  const { row, id } = await me.any("#teamBonuses [data-bonus-decide=approved]", "data-id");
+  me.means(() => bonusFact(id, "approved"));
+  await me.press(row);
+  await me.answer();
+}
+
+async function undoChange(me: Person, world: World): Promise<void> {
+  await me.goTo("history");
+  const undo = me.seen("[data-history-undo]");
+  // Most of what happens on a day only moves forward.
+  for (let tries = 0; tries < 4 && !(await undo.isVisible()); tries++) {
+    await me.press((await me.any("#historyFeed [data-history-open]", "data-history-open")).row);
+    await me.pause(300, 1000);
+  }
+  const id = (await undo.getAttribute("data-history-undo", { timeout: 1000 })) ?? "";
+  const saves = await me.page
+    .locator(".history-saves [data-key]")
+    .evaluateAll((all) => all.map((save) => Number(save.getAttribute("data-key"))));
+  const undone = () => undoneFacts(world, saves.length ? saves : [Number(id)]);
+  if (!undone()) return;
+  me.means(() => undone() ?? {});
+  await me.press(`[data-history-undo="${id}"]`);
+  await me.answer();
+  // Nobody has to say why.
+  await me.seen("#appPromptDialog[open]").waitFor();
+  await me.pause(500, 1500);
+  await me.key(me.pick(["Enter", "Escape"]));
+}
+
+export const OWNER: Record<string, Action> = {
+  "approves an expense": approveExpense,
+  "approves a bonus": approveBonus,
+  "undoes a change": undoChange,
+};
