@@ -54,7 +54,7 @@ export interface WorkShift extends WorkShiftFields {
 
 /** What has happened to a shift's checks since somebody typed its takings, as long as nobody has said whether these held it already. */
 export interface ChecksInQuestion {
-  /** The takings without the checks that were added to them. */
+  /** The total, with what somebody has agreed to since. */
   typed: number;
   /** Taken after the total was typed, and added to it. */
   added: CheckTally;
@@ -62,6 +62,8 @@ export interface ChecksInQuestion {
   late: CheckTally;
   /** The sum of those that were changed or deleted. The total stayed as it was. */
   corrected: { before: number; now: number };
+  /** Of a check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. */
+  payment?: number;
   /** What else the takings may be. */
   couldBe: number[];
 }
@@ -128,6 +130,11 @@ export interface TermsChange {
 }
 
 /** GET `/api/work-day`. */
+export interface ApprovedBonus {
+  name: string;
+  amount: number;
+}
+
 export interface WorkDayReply {
   ok: true;
   city: string;
@@ -145,6 +152,8 @@ export interface WorkDayReply {
   duels: PhotographerDuel[];
   cityDuels: CityDuelsOfDay;
   canCreateCrossCity: boolean;
+  /** Of a closed day: what its people were given for their month. */
+  approvedBonuses: ApprovedBonus[];
   offlineOperations: OfflineCapabilityLease;
   offlineCurrent: DayBaseline;
 }

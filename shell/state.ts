@@ -49,6 +49,7 @@ export const state: AppState = {
 
   workdayDuels: [],
   workdayCityDuels: [],
+  approvedBonuses: [],
 
   addonDay: { enabled: false, products: [], shifts: {}, totals: {} },
   rangeFrom: "",

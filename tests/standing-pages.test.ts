@@ -27,6 +27,7 @@ const PAGES: Readonly<Record<string, Late>> = {
     read: /^\/api\/system\/health/,
     brings: ".system-row",
   },
+  "owner team bonuses": { read: /^\/api\/employee-bonuses\/waiting/, brings: "#teamBonusesLate" },
   "owner team": { presses: ["[data-tmb-mode=rank]"], read: /^\/api\/ratings\/employees/, brings: ".ranking" },
 };
 
@@ -66,3 +67,19 @@ for (const [visit, { presses = [], read, brings }] of Object.entries(PAGES)) {
     });
   }
 }
+
+test("whoever chooses one period of the expenses after the other finds the choice where it was", async ({ app }) => {
+  const page = await app.open("owner", { route: "finance" });
+  await expect(page.locator("#finbList [data-key]").first()).toBeVisible();
+  const choice = page.locator("[data-finb-period=all]");
+  const before = await choice.boundingBox();
+  for (const period of ["prev", "all", "cur"]) {
+    const late = app.switches.holdReply({ method: "GET", path: /^\/api\/expenses\?/ });
+    await page.locator(`[data-finb-period=${period}]`).click();
+    await late.hit;
+    expect(await choice.boundingBox()).toEqual(before);
+    late.off();
+    await expect(page.locator("#finbList:not([inert])")).toBeVisible();
+    expect(await choice.boundingBox()).toEqual(before);
+  }
+});

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { DayChecksSnapshot } from "../contracts/checks";
 import type { WorkDayReply } from "../contracts/workday-api";
+import { OWNERS } from "../lib/settings";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { cardOf, takingsOf } from "./support/business-day";
 import { saw } from "./support/messages";
@@ -108,17 +109,19 @@ test("a colleague closes the day under a check that is being entered: the form s
   await form.open();
   await form.fill(VERA, "700");
   await app.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
-  await expect(form.hint).toHaveText("День закрыт. Чтобы внести новый чек, сначала открой смену.");
+  // A manager can't open it again.
+  const who = `День закрыт — открыть для правок может только владелец или ${OWNERS.partner}.`;
+  await expect(form.hint).toHaveText(who);
   await expect(form.amount).toHaveValue("700");
   await expect(form.dialog.getByRole("button", { name: "Внести чек" })).toBeDisabled();
   await page.keyboard.press("Escape");
   await expect(form.dialog).toBeHidden();
   // The closed day moves the button, and a forced click does not wait for it to stand still.
   const opener = page.locator("[data-workday-manual-check-open]");
-  await expect(opener).toHaveAccessibleDescription("Сначала открой смену");
+  await expect(opener).toHaveAccessibleDescription(who);
   await expect(opener).toHaveAccessibleName(/^Внести чек/);
   await form.open();
-  await saw(page, "Сначала открой смену");
+  await saw(page, who);
   await expect(form.dialog).toBeHidden();
 });
 

@@ -289,6 +289,19 @@ test.describe("takings below the checks", () => {
   });
 });
 
+for (const [login, decision] of Object.entries({
+  manager: "[data-apply-rev]",
+  manager2: "[data-check-guard-action=approve]",
+}))
+  test(`in a low window one press on what waits leads ${login} to the first decision`, async ({ app }) => {
+    const page = await app.open(login, { route: "today" });
+    await page.setViewportSize({ width: 1366, height: 650 });
+    await expect(page.locator("#workdayWaiting")).toBeInViewport({ ratio: 1 });
+    await page.locator("#workdayWaiting").click();
+    await expect(page.locator(decision).locator("visible=true").first()).toBeInViewport({ ratio: 1 });
+    await expect(page.locator(".workday-checks-summary")).toBeInViewport({ ratio: 1 });
+  });
+
 test("colleagues see each other, the card that one is typing in, and who changed what", async ({ app }) => {
   const owner = await openWorkday(app, "owner");
   const toasts = await watchToasts(owner);

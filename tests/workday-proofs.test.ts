@@ -136,6 +136,25 @@ test.describe("bot checks", () => {
     expect(checkCount(app)).toBe(before + 2);
   });
 
+  test("a sender's checks are approved together although a colleague has decided one of them meanwhile", async ({
+    app,
+  }) => {
+    app.expectError(/status of 409/);
+    const page = await openBoard(app);
+    const toasts = await watchToasts(page);
+    const before = checkCount(app);
+    for (const summary of await page.locator("[data-guard-key]:visible > summary").all()) await summary.click();
+    const together = button(page, "Одобрить 2").first();
+    const card = page.locator("[data-guard-key]", { has: together }).first();
+    const eventKey = (await card.getAttribute("data-guard-key")) ?? "";
+    await together.click();
+    await app.api("owner").post("/api/check-guard/action", { eventKey, action: "reject", reason: "Не его чек" });
+    await answerPrompt(page, "Суммы сверены");
+    await toasts.saw("Одобрено чеков: 1 · остальные уже разобраны");
+    await expect(page.locator("dialog[open]")).toHaveCount(0);
+    expect(checkCount(app)).toBe(before + 1);
+  });
+
   test("a check that is approved by itself is counted, and named", async ({ app }) => {
     const page = await openBoard(app);
     const toasts = await watchToasts(page);

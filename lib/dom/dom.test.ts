@@ -45,7 +45,7 @@ test.each([
 });
 
 test("a list opens at what is chosen in it, and typed letters lead to what begins with them", () => {
-  const cities = ["Приморск", "Северодвинск", "Северогорск", "Сосновка"];
+  const cities = ["Приморск", "Северодвинск", "Северогорск", "Нижний Дол", "Нижний Торг", "Сосновка"];
   document.body.innerHTML = `<button id="opener">Город</button><div id="cities" hidden>${cities
     .map((city) => `<button aria-selected="${city === "Северогорск"}">${city}</button>`)
     .join("")}</div>`;
@@ -66,8 +66,17 @@ test("a list opens at what is chosen in it, and typed letters lead to what begin
   type("с", 15_000);
   type("с", 20_000);
   type("ю", 25_000);
+  type("нижний т", 30_000);
   now.mockRestore();
-  expect(ways).toEqual(["Северогорск", "Приморск", "Северогорск", "Сосновка", "Северодвинск", "Северодвинск"]);
+  expect(ways).toEqual([
+    "Северогорск",
+    "Приморск",
+    "Северогорск",
+    "Сосновка",
+    "Северодвинск",
+    "Северодвинск",
+    "Нижний Торг",
+  ]);
 });
 
 test.each([

@@ -51,8 +51,10 @@ let word = { letters: "", until: 0 };
 /** The next entry that begins with what has been typed, as in a browser's own list. */
 function typedEntry(entries: readonly HTMLElement[], here: number, event: KeyboardEvent): HTMLElement | undefined {
   const { key, timeStamp, ctrlKey, metaKey, altKey } = event;
-  if (!/^[\p{L}\d]$/u.test(key) || ctrlKey || metaKey || altKey || isEntryField(event.target)) return undefined;
   const begun = timeStamp < word.until ? word.letters : "";
+  // A space within a name is a letter of it; any other one presses the entry.
+  const isLetter = /^[\p{L}\d]$/u.test(key) || (key === " " && begun !== "");
+  if (!isLetter || ctrlKey || metaKey || altKey || isEntryField(event.target)) return undefined;
   word = { letters: begun + key.toLowerCase(), until: timeStamp + WORD_MS };
   const from = begun ? Math.max(here, 0) : here + 1;
   return [...entries.slice(from), ...entries.slice(0, from)].find((entry) =>

@@ -185,7 +185,27 @@ type Command = Readonly<Record<string, unknown>>;
 export const isQuickStatus = ({ offlineOperation, slot_time }: Command): boolean =>
   offlineOperation === "shift.slot.update" && slot_time === undefined;
 
-/** What a command is about, where several records, or several sides of one, stand in one line. */
+/** They all change the number of a row's pieces. */
+const COUNT = "count";
+
+/** What a command sets, where one line changes several sides of a record. Two that set the same depend on each other. */
+const SIDES: Readonly<Record<string, string>> = {
+  "shift.slot.delete": "existence",
+  "document.rename": "title",
+  "document.move": "folder",
+  "document.expiry": "expiry",
+  "document.set_city": "city",
+  "document.note.edit": "text",
+  "document.delete": "existence",
+  "posts.upsert": "text",
+  "posts.delete": "existence",
+  "inventory.serial": "serial",
+  "inventory.upsert": COUNT,
+  "inventory.move": COUNT,
+  "inventory.writeoff": COUNT,
+};
+
+/** What a command is about, where several records, or several sides of one, stand in one line. Without it, about all of that. */
 function partOf(command: Command): string | undefined {
   const { offlineOperation, client_key, check_id, employee_id, payout_id, expense_id } = command;
   switch (offlineOperation) {
@@ -206,22 +226,8 @@ function partOf(command: Command): string | undefined {
       return isQuickStatus(command) ? "status" : "booking";
     case "city.update":
       return Object.keys(command).find((name) => name.endsWith("_pct")) ?? "city";
-    case "shift.slot.delete":
-    case "document.rename":
-    case "document.move":
-    case "document.expiry":
-    case "document.set_city":
-    case "document.note.edit":
-    case "document.delete":
-    case "posts.upsert":
-    case "posts.delete":
-    case "inventory.upsert":
-    case "inventory.serial":
-    case "inventory.move":
-    case "inventory.writeoff":
-      return offlineOperation;
     default:
-      return undefined;
+      return SIDES[String(offlineOperation)];
   }
 }
 
@@ -232,6 +238,14 @@ function partOf(command: Command): string | undefined {
 export function canDoWithout(refused: Command, follower: Command): boolean {
   const [one, other] = [partOf(refused), partOf(follower)];
   return standsAlone(follower) || (one !== undefined && other !== undefined && one !== other);
+}
+
+/**
+ * Whether a later command of a line says a number that the earlier one has changed. Without that it would say a wrong one, so both
+ * are refused or taken back together.
+ */
+export function countsOn(earlier: Command, later: Command): boolean {
+  return !standsAlone(later) && partOf(earlier) === COUNT && partOf(later) === COUNT;
 }
 
 const PRESS =

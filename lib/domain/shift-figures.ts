@@ -75,12 +75,13 @@ export function workdayChecksDisplay(data: WorkdayStripData, confirmedText: stri
 
 /**
  * Whether the takings are below the shift's checks. A new check is read a moment before the takings that it
- * raised, so what the row's own tally does not count yet is no shortfall.
+ * raised, so what the row's own tally does not count yet is no shortfall. Nor is a check that leaves with an answer on its way.
  */
 export function fallsShortOfChecks(row: WorkdayRow, checksTotal: number, checks: readonly CheckItem[]): boolean {
   const booked = checks.filter((check) => !check.voided && check.shiftId === String(row.savedId));
   const onTheirWay = Math.max(0, booked.reduce((sum, check) => sum + check.amount, 0) - row._checkTotal);
-  return checksTotal > 0 && isTakingsText(row.revenue) && parseMoney(row.revenue) + onTheirWay < checksTotal;
+  const { payment = 0 } = row._checksInQuestion ?? {};
+  return checksTotal > 0 && isTakingsText(row.revenue) && parseMoney(row.revenue) + onTheirWay + payment < checksTotal;
 }
 
 export function shiftsInWords(count: number): string {

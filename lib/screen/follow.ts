@@ -11,7 +11,7 @@ import type { Host } from "../../contracts/host";
 import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import { paced, warnOnFailure } from "../async";
-import { asRecord, asText } from "../parse";
+import { asRecord, asText, isRecord } from "../parse";
 
 type State =
   /** `delay` says why the last attempt did not get through. */
@@ -75,13 +75,22 @@ function stateOf(entry: OutboxEntry): State {
   return { state: "refused", message: entry.conflict?.message || entry.lastError, entry };
 }
 
+/** One that takes an entry's place once that is confirmed waits as long, and is never sent if that is refused. */
+function nextStateOf(entry: OutboxEntry): State {
+  return entry.status === "pending" ? stateOf(entry) : { state: "removed" };
+}
+
 function writesOf({ pending, confirmed }: ActionsSnapshot): Known[] {
   const facts = (path: string, body: WriteBody, order: number) => ({ key: writeKeyOf(body), path, body, order });
   return [
-    ...pending.map((entry) => ({
-      ...stateOf(entry),
-      ...facts(entry.path, entry.body, entry.meta.operationSequence ?? entry.createdAt),
-    })),
+    ...pending.flatMap((entry) => {
+      const { path, body, meta, createdAt } = entry;
+      const order = meta.operationSequence ?? createdAt;
+      const own = { ...stateOf(entry), ...facts(path, body, order) };
+      return isRecord(meta.next)
+        ? [own, { ...nextStateOf(entry), ...facts(path, { ...body, ...meta.next }, order) }]
+        : [own];
+    }),
     ...confirmed.map((row) => ({
       ...confirmedBy(row.receipt),
       ...facts(row.path, row.body, row.operationSequence ?? row.createdAt),

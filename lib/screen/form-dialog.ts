@@ -47,13 +47,13 @@ const RECALLED = "Вернулся текст, который не был сох
 /** The record as a colleague has left it: `fill` shows it, and the next save is about it. */
 export interface PresentSubject<Subject> extends Change {
   subject: Subject;
-  /** Of the refused write that the form shows again, where an earlier opening has made it. */
-  key?: string;
+  /** Of the refused writes that the form shows again, where an earlier opening has made them. */
+  key?: string | readonly string[];
 }
 
 interface RefusedSave<Subject> extends Change {
   /** As in `PresentSubject`. Without it the write stays in the queue. */
-  key?: string;
+  key?: string | readonly string[];
   before: Subject;
   /** Writes what was typed into the fields. */
   type(): void;
@@ -212,7 +212,7 @@ export function createFormDialog<Subject = void, Values = unknown>(
       fill(subject);
       typed.settle(typed.texts());
       isRefused = true;
-      if (key) queued.add(key);
+      for (const each of [key ?? []].flat()) queued.add(each);
     };
     return { show, ...change };
   }

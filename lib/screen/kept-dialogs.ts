@@ -41,6 +41,8 @@ const questions = new Map<HTMLDialogElement, string | undefined>();
 /** Those whose answer is on its way to the server. What the write itself asks comes over them. */
 const answered = new WeakSet<HTMLDialogElement>();
 
+export const isBeingAnswered = (dialog: HTMLDialogElement) => answered.has(dialog);
+
 /** Keeps an answered question, with what was typed, until its write has ended. */
 export async function whileAnswered<Result>(dialog: HTMLDialogElement, write: () => Promise<Result>): Promise<Result> {
   answered.add(dialog);

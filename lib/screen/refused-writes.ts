@@ -32,5 +32,5 @@ export function tellRefused({ toast }: Pick<Host, "toast">, reason: string, what
   reasons.set(reason, (reasons.get(reason) ?? new Set()).add(what));
   told.set(toast, { at, reasons });
   const lines = [...reasons].map(([text, names]) => [[...names].filter(Boolean).join(", "), text]);
-  toast(lines.map((line) => line.filter(Boolean).join(": ")).join("\n"), "error");
+  toast(lines.map((line) => line.filter(Boolean).join(":\n")).join("\n"), "error");
 }

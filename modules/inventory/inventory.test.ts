@@ -164,6 +164,48 @@ test("a write-off behind a refused change is sent, and the next change does not 
   await expect.poll(queued).toEqual([["failed", "inventory.writeoff"]]);
 });
 
+test("a refused change leaves only once a later one has arrived that decides it anew", async () => {
+  const { server, stock, item, id, setOnline } = await openCard();
+  const refused = async () =>
+    (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status, body }) => [status, body.qty, body.status]);
+  const more = String(item.qty + 1);
+  const isFree = () => expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  const choose = async (status: string) => {
+    click("[data-presentation=classic]");
+    const select = at<HTMLSelectElement>(`#invTable [data-inv-status="${id}"]`) ?? expect.unreachable();
+    select.value = status;
+    select.dispatchEvent(new Event("change", { bubbles: true }));
+    click("[data-presentation=board]");
+  };
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(refused).toHaveLength(1);
+  await isFree();
+  await choose("reserve");
+  await expect.poll(refused).toHaveLength(2);
+  await stock.change(item, { comment: "В сейфе" });
+  setOnline(true);
+  const both = [
+    ["failed", more, "working"],
+    ["failed", more, "reserve"],
+  ];
+  await expect.poll(refused).toEqual(both);
+  await expect.poll(() => quantity(id)).toBe(String(item.qty));
+  await isFree();
+
+  const refusal = server.switches.refuse({ ...SAVE, times: 1 }, 422);
+  press(id, "qty-inc");
+  await refusal.hit;
+  await isFree();
+  expect(await refused()).toEqual(both);
+  press(id, "qty-inc");
+  await expect.poll(refused).toEqual(both.slice(1));
+  await isFree();
+  await choose("reserve");
+  await expect.poll(refused).toEqual([]);
+  expect(await stock.only(item.name)).toMatchObject({ qty: item.qty + 1, status: "reserve", comment: "В сейфе" });
+});
+
 test("a new position whose reply was lost is there once", async () => {
   const { server, stock, toasts } = await openCard();
   click("[data-inb-add]");

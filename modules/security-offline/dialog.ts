@@ -124,7 +124,7 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
       if (write.state !== "refused" || !(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
       const { title } = write.entry.meta;
       tellRefused(host, write.message, title);
-      if (isOpenYet()) say(`${title}: ${write.message}`);
+      if (isOpenYet()) say(`${title}:\n${write.message}`);
     });
   }
 

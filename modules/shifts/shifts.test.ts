@@ -330,6 +330,64 @@ test("offline, a booking's status and phone can be changed in turn, and neither 
   expect(slot).toMatchObject({ phone: "9001112233", status: "callback" });
 });
 
+test.each([
+  ["another status", "early"],
+  ["the same status", "confirmed"],
+])(
+  "a refused text comes back with the status that was chosen after it, where a colleague has set %s",
+  async (_what, theirs) => {
+    const { server, setOnline, toasts } = await mountScreen("shifts", "manager");
+    const slot = firstSlot(server);
+    setOnline(false);
+    await setStatus(slot.id, "no_answer");
+    await click(`[data-chip="${slot.id}"]`);
+    await type("Телефон", "9001112233");
+    await click("#shiftSlotSave");
+    await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+    await click("#closeShiftSlotDialog");
+    await setStatus(slot.id, "confirmed");
+    await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 3);
+    await server.api("admin").post(SAVE.path, { city, id: slot.id, status: theirs });
+    setOnline(true);
+    await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.every(({ status }) => status === "failed"));
+    await until(() => toasts.some((text) => text.includes("Запись изменена на сервере")));
+    await until(() => all(`[data-chip="${slot.id}"].st-${theirs}`).length);
+    await click(`[data-chip="${slot.id}"]`);
+    expect([typedIn("phone"), typedIn("status")]).toEqual(["9001112233", "confirmed"]);
+    await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
+    await click("#shiftSlotSave");
+    await until(() => !all("dialog[open]").length);
+    expect(slot).toMatchObject({ phone: "9001112233", status: "confirmed" });
+    await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  },
+);
+
+test("two texts that a colleague's status has stopped come back as one, and take back nothing of theirs", async () => {
+  const { server, setOnline } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  setOnline(false);
+  for (const [label, text] of [
+    ["Телефон", "9001112233"],
+    ["Имя", "Зоя Гостева"],
+  ] as const) {
+    await click(`[data-chip="${slot.id}"]`);
+    await type(label, text);
+    await click("#shiftSlotSave");
+    await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+    await click("#closeShiftSlotDialog");
+  }
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, status: "early" });
+  setOnline(true);
+  await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.some(({ status }) => status === "failed"));
+  await until(() => all(`[data-chip="${slot.id}"].st-early`).length);
+  await click(`[data-chip="${slot.id}"]`);
+  await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
+  await click("#shiftSlotSave");
+  await until(() => !all("dialog[open]").length);
+  expect(slot).toMatchObject({ phone: "9001112233", name: "Зоя Гостева", status: "early" });
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
 test("a board that stays open goes on with the new week, unless somebody has moved it", async () => {
   const { reload } = await mountScreen("shifts", "manager");
   vi.setSystemTime(Date.parse(`${NEXT_WEEK}T09:00:00Z`));

@@ -231,16 +231,16 @@ export function createSlotEditor(board: Board) {
   function resumeRefused(editing: Editing): void {
     const refused = editing.saved && writes.refusedEditOf(editing.saved.id);
     if (!refused) return;
-    const { body, key } = refused;
+    const { body, keys } = refused;
     dialog.resume({
-      key,
+      key: keys[0],
       before: { ...editing, stoodOn: asRecord(body.expectedCurrent) },
       type() {
         for (const name of FIELD_NAMES) field(name).value = asText(body[name]);
       },
       now: editing,
     });
-    receipt.follow(key);
+    keys.forEach(receipt.follow);
   }
 
   async function deleteCurrentSlot(): Promise<void> {

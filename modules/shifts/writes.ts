@@ -98,13 +98,30 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     if (!place.hidden) void globals.renderWaitingActions(place);
   }
 
-  function endRefusedStatus(write: Refused): void {
+  const editsOf = (slotId: unknown) =>
+    known.filter(({ state, body }) => state !== "removed" && body.offlineOperation === UPDATE && body.id === slotId);
+  const isRefusedText = ({ state, body }: FollowedWrite) => state === "refused" && !isQuickStatus(body);
+
+  /** It carries the whole booking, too, and is never sent as it is. */
+  const isHeldUp = (write: FollowedWrite) =>
+    write.state === "waiting" && !isQuickStatus(write.body) && editsOf(write.body.id).some(isRefusedText);
+
+  /** Nothing is left to say: the person has chosen another status since, or the colleague the same one. */
+  function isSettled(write: Refused): boolean {
     const later = known.slice(known.indexOf(write) + 1);
-    const isOvertaken = later.some(({ body }) => isQuickStatus(body) && body.id === write.body.id);
-    // Both have said the same, or the person has said something else since.
-    if (isOvertaken || theirsIn(write.entry).status === write.body.status)
-      void globalThis.TarkelPWA?.discardRejected(write.entry);
-    else tellRefused(host, refusedStatusText(write));
+    return (
+      later.some(({ body }) => isQuickStatus(body) && body.id === write.body.id) ||
+      theirsIn(write.entry).status === write.body.status
+    );
+  }
+
+  /** A refused text that comes back has the status of before. It needs the last one until it is saved or given up. */
+  function dropSettledStatuses(): void {
+    for (const write of ofCity())
+      if (write.state === "refused" && isQuickStatus(write.body) && isSettled(write)) {
+        const own = editsOf(write.body.id);
+        if (own.at(-1) !== write || !own.some(isRefusedText)) void globalThis.TarkelPWA?.discardRejected(write.entry);
+      }
   }
 
   function hear(writes: FollowedWrite[]): void {
@@ -113,11 +130,12 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
       if (write.state === "refused" && !isAwaited(write.key)) {
         // Its form or the card of the queue says the rest.
-        if (isQuickStatus(write.body)) endRefusedStatus(write);
-        else tellRefused(host, refusalInShort(write));
+        if (!isQuickStatus(write.body)) tellRefused(host, refusalInShort(write));
+        else if (!isSettled(write)) tellRefused(host, refusedStatusText(write));
       }
       for (const listener of listeners) listener(write);
     }
+    dropSettledStatuses();
     repaint();
   }
 
@@ -146,26 +164,33 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      * and would else take back the one before it.
      */
     withOwnChanges(slot: ShiftSlot): ShiftSlot {
-      const isAhead = ({ state, body }: FollowedWrite) =>
-        body.id === slot.id &&
-        body.offlineOperation === UPDATE &&
-        (state === "waiting" ||
-          (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, slot._offlineCurrent)));
+      const isAhead = (write: FollowedWrite) =>
+        (write.state === "waiting" && !isHeldUp(write)) ||
+        (write.state === "confirmed" && isCanonicallyEqual(write.body.expectedCurrent, slot._offlineCurrent));
       const unheardOfSlot = [...unheard.keys()].filter(({ id }) => id === slot.id);
       const changed = { ...slot };
-      for (const body of [...known.filter(isAhead).map((write) => write.body), ...unheardOfSlot])
+      for (const body of [
+        ...editsOf(slot.id)
+          .filter(isAhead)
+          .map((write) => write.body),
+        ...unheardOfSlot,
+      ])
         for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
       return changed;
     },
-    /** What was typed into a booking and refused. Whatever follows it about that booking would wait for ever. */
-    refusedEditOf: (slotId: string): FollowedWrite | undefined =>
-      known.find(
-        (write) =>
-          write.state === "refused" &&
-          write.body.offlineOperation === UPDATE &&
-          write.body.id === slotId &&
-          !isQuickStatus(write.body),
-      ),
+    /**
+     * What was typed into a booking and refused, with the status that was chosen last. Whatever follows it about that booking would
+     * wait for ever, so `keys` names what was typed behind it, too.
+     */
+    refusedEditOf(slotId: string): { body: WriteBody; keys: [string, ...string[]] } | undefined {
+      const own = editsOf(slotId);
+      const edit = own.find(isRefusedText);
+      if (!edit) return undefined;
+      const behind = own.filter(isHeldUp);
+      const { expectedCurrent } = edit.body;
+      const body = { ...(behind.at(-1) ?? edit).body, status: own.at(-1)?.body.status, expectedCurrent };
+      return { body, keys: [edit.key, ...behind.map(({ key }) => key)] };
+    },
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
       return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));

@@ -148,9 +148,8 @@ export default defineScreen({
         presentation.enter();
         dupMergeButton.hidden = !canUseDupMerge(state) || !mayEditTeam(host);
         paintRoster();
-        void bonuses.load(visit);
         // The dialog comes now, so that it is there when the network is not.
-        if (await reads.open(visit)) void host.load("team.employee");
+        if (await reads.open(visit, bonuses.load(visit))) void host.load("team.employee");
       },
       reload(context) {
         void bonuses.refresh(context);

@@ -4,6 +4,8 @@ import type { Visit } from "../../contracts/screen";
 import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { html, typed } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { MEANT_MS } from "../../lib/dom/not-taken";
 import { patch } from "../../lib/dom/patch";
 import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { cityFacts } from "../../lib/domain/city";
@@ -25,14 +27,17 @@ type Waiting = Pick<
 
 export function createWaitingBonuses({ host, employees }: Team) {
   const { state } = host;
-  const { teamBonuses, teamBonusCount, teamBonusFold, teamBonusList } = findElements({
+  const { teamBonuses, teamBonusCount, teamBonusFold, teamBonusList, teamBonusesLate } = findElements({
     teamBonuses: "element",
+    teamBonusesLate: "button",
     teamBonusCount: "element",
     teamBonusFold: "element",
     teamBonusList: "element",
   });
   patch(teamBonusFold, CARD_FOLD);
   const decide = createBonusDecision(host);
+  let openedAt = 0;
+  let listed = new Set<string>();
 
   function moneyOf({ city, amount }: Waiting): string {
     const { currency, locale } = cityFacts(state.cities, city);
@@ -56,6 +61,22 @@ export function createWaitingBonuses({ host, employees }: Team) {
     </li>`;
   }
 
+  /** They stand above the people. Once somebody may be pressing there, new ones wait behind a button that has its place. */
+  function paint(items: readonly Waiting[] = [], mayMove = false): void {
+    if (mayMove || !employees().length || performance.now() - openedAt < MEANT_MS)
+      listed = new Set(items.map(({ id }) => id));
+    const shown = items.filter(({ id }) => listed.has(id));
+    const late = items.length - shown.length;
+    teamBonuses.hidden = !shown.length;
+    patch(teamBonusCount, html`${shown.length}`);
+    patch(teamBonusList, html`${shown.map(itemHtml)}`);
+    teamBonusesLate.hidden = !late;
+    patch(
+      teamBonusesLate,
+      html`<span class="chip tone-warn">${icon("circle-alert")}<span>Бонусы ждут решения</span> ${late}</span>`,
+    );
+  }
+
   const waiting = createRead<Waiting[]>(host, {
     url: () => (canApproveBonus(state.profile) ? "/api/employee-bonuses/waiting" : undefined),
     parse: ({ items }) =>
@@ -68,12 +89,7 @@ export function createWaitingBonuses({ host, employees }: Team) {
         reason: asText(item.reason),
         proposedByName: asText(item.proposedByName),
       })),
-    paint(items = []) {
-      if (teamBonuses.hidden) teamBonuses.classList.toggle("is-late", employees().length > 0);
-      teamBonuses.hidden = !items.length;
-      patch(teamBonusCount, html`${items.length}`);
-      patch(teamBonusList, html`${items.map(itemHtml)}`);
-    },
+    paint: (items) => paint(items),
     failure: "Не удалось загрузить бонусы",
   });
 
@@ -82,14 +98,25 @@ export function createWaitingBonuses({ host, employees }: Team) {
     if (item && (await decide(status, control, `${item.employeeName} · ${moneyOf(item)}`))) await waiting.reload();
   }
 
+  function showLate(): void {
+    paint(waiting.data, true);
+    revealRow(teamBonuses);
+  }
+
   bindActions(host, teamBonuses, { click: { "bonus-decide": bonusDecide } });
+  teamBonusesLate.addEventListener("click", showLate, { signal: host.signal });
 
   return {
-    load: (visit: Visit) => waiting.reload(visit),
+    load(visit: Visit): Promise<boolean> {
+      openedAt = performance.now();
+      paint(waiting.data);
+      return waiting.reload(visit);
+    },
     refresh: waiting.refresh,
     /** False when nothing of this person waits any more. */
     async reveal(employeeId: string): Promise<boolean> {
       await waiting.load();
+      paint(waiting.data, true);
       const item = teamBonusList.querySelector(`[data-bonus-of="${CSS.escape(employeeId)}"]`);
       // On a phone it is folded.
       teamBonusFold.querySelector("details")?.setAttribute("open", "");

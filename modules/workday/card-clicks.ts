@@ -5,7 +5,6 @@ import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { changeAddonIssue, handleChecksBoardClick, openAddonCorrection } from "./late";
 import { elements, engine, host, state } from "./page";
-import { whyLower } from "./typed-takings";
 import { paintBoard } from "./view/board";
 
 function rowIdOf(element: HTMLElement): string {
@@ -33,12 +32,6 @@ function foldAllCards(): void {
   const allOpen = ids.every((id) => state._betaOpen.has(id));
   for (const id of ids) state._betaOpen[allOpen ? "delete" : "add"](id);
   paintBoard();
-}
-
-/** The answer to what the card asks about checks. */
-function answerTakings(sum: string, button: HTMLElement): void {
-  const row = state.rows.find(({ id }) => id === rowIdOf(button));
-  if (row) engine.setRowTakings(row.id, Number(sum), whyLower(row));
 }
 
 async function deleteAddonSale(saleId: string): Promise<void> {
@@ -76,7 +69,7 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
-      "workday-set-takings": answerTakings,
+      "workday-set-takings": (sum, button) => engine.setRowTakings(rowIdOf(button), Number(sum)),
       "workday-person": chooseName,
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>

@@ -1,7 +1,7 @@
 import type { Reply } from "../../contracts/reply";
 import type { DayFinance, WorkdayScope } from "../../contracts/workday";
 import { workdayPath } from "../../lib/net/early-reads";
-import { asNumber, asRecord, isCount } from "../../lib/parse";
+import { asNumber, asRecord, asRecords, isCount } from "../../lib/parse";
 import type { WorkdayContext } from "./context";
 import { requestJsonTimed } from "./controller/requests";
 import { asServerId } from "./row-codec/read-row";
@@ -84,6 +84,7 @@ export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: Wo
   const laterRevision = revisionAheadOf(context, reply);
   state.dayRevision = laterRevision ?? readWorkdayRevision(reply) ?? state.dayRevision;
   state.planManaged = reply.planManaged === true || day.planManaged === true;
+  state.approvedBonuses = asRecords(reply.approvedBonuses);
   takeOfflineContext(context, reply);
   if (laterRevision === undefined) context.owners.drafts.takeServerPlan(asNumber(day.plan));
   lockPlanField(context);

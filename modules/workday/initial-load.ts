@@ -92,7 +92,7 @@ export function createInitialLoad(context: WorkdayContext) {
     state._workdayDayScope = state._workdayFinanceState = "";
     state._workdayStructureRefreshPending = false;
     state.addonDay = parseAddonDay();
-    state.deletedShifts = [];
+    state.deletedShifts = state.approvedBonuses = [];
     lockPlanField(context);
     owners.reads.resetForDay();
     view.clearWorkdayChecks();

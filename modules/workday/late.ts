@@ -31,7 +31,7 @@ const wireLateParts = later(() => import("./late-parts"), "wireLateParts");
 
 /** These buttons can be pressed from the first frame on, and their listeners come with the parts. */
 const LATE_CONTROLS = [
-  "[data-close-shift], #reopenShiftButton, #rangeToggle, #shiftReportButton, #reportsSummaryButton",
+  "[data-close-shift], #reopenShiftButton, #rangeToggle, #shiftReportButton, #reportsSummaryButton, #workdayWaiting",
   "#betaChecks :is([data-edit-check-adm], [data-delete-check-adm]), [data-rev-chip]",
 ].join();
 const LOADS_PATIENCE_MS = 1500;

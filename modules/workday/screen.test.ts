@@ -186,15 +186,15 @@ test("an answer whose sum one more check has just changed takes no press", async
   const { reload } = await mountScreen("today", "manager", { server });
   const answer = `[data-saved-id="${shift?.id}"] .workday-note button:last-child`;
   const told = () => document.querySelector(answer)?.textContent?.replace(/\s/g, " ");
-  await expect.poll(told, PATIENTLY).toBe("Должно быть 5 000 ₽");
+  await expect.poll(told, PATIENTLY).toBe("Сбор 5 000 ₽");
   await userEvent.hover(find(answer));
   deliver(4900);
   const reloading = reload();
-  await vi.waitUntil(() => told() === "Должно быть 5 600 ₽", { ...PATIENTLY, interval: 1 });
+  await vi.waitUntil(() => told() === "Сбор 5 600 ₽", { ...PATIENTLY, interval: 1 });
   // On a busy machine a real press would come too late to be too soon.
   find(answer).dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   find(answer).dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
-  expect(told()).toBe("Должно быть 5 600 ₽");
+  expect(told()).toBe("Сбор 5 600 ₽");
   await reloading;
   await sleep(500);
   await userEvent.click(find(answer));

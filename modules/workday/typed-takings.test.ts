@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
-import { agree, at, PATIENTLY, press, ready, shows, type } from "../../tests/faults/hands";
+import { agree, at, press, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { engine } from "./page";
 
@@ -45,7 +45,7 @@ test("a check on top of typed takings is told until somebody agrees", async () =
   await typeTotal(7000);
   const { time } = server.switches.deliverCheck({ employee: NAME, amount: 1000 });
   await reload();
-  await shows(`${card} .workday-note`, `К введённым 7 000 ₽ прибавлен чек 1 000 ₽, ${time}`);
+  await shows(`${card} .workday-note`, `Введено 7 000 ₽, потом чек 1 000 ₽ в ${time}. Всего чеков на 1 000 ₽`);
   await answer(8000);
   await reload();
   await ready(`${card} [data-field=revenue]`);
@@ -58,19 +58,50 @@ test("a check on top of typed takings is told until somebody agrees", async () =
   ] as const) {
     server.switches.deliverCheck({ employee: NAME, amount });
     await reload();
-    await shows(`${card} .workday-note`, new RegExp(`Верно, ${now} ₽ ?Должно быть ${withoutThem} ₽$`));
+    await shows(`${card} .workday-note`, new RegExp(`Сбор ${now} ₽ ?Сбор ${withoutThem} ₽$`));
   }
   // The press says why the takings go down.
   await answer(10_000);
   expect(shift?.fields.revenue).toBe(10_000);
 });
 
+test.each([
+  ["Да", 2000, true],
+  ["Нет", 7000, false],
+])("a street check that is just a session's sum is its payment: %s", async (word, sum, isMoved) => {
+  const { server, shift, card, reload, answer } = await openCard();
+  const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
+  await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
+  for (const amount of [2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
+  await reload();
+  const answers = "Да, сбор 2 000 ₽ ?Нет, сбор 7 000 ₽";
+  await shows(`${card} .workday-note`, new RegExp(`^Чек 5 000 ₽ — оплата фотосессии\\? ?${answers}$`));
+  await answer(sum);
+  const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
+  expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);
+});
+
+test("whoever types a sum that the card offers, or one between, is not asked for a reason", async () => {
+  const { server, shift, reload, typeTotal } = await openCard();
+  await typeTotal(7000);
+  for (const [amount, next] of [
+    [1000, 7000],
+    [1200, 7300],
+  ] as const) {
+    server.switches.deliverCheck({ employee: NAME, amount });
+    await reload();
+    await typeTotal(next);
+  }
+  expect([at("dialog[open]"), shift?.fields.revenue]).toEqual([null, 7300]);
+});
+
 test.each([3500, 4200])(
   "a check that was on its way while the total was typed keeps the day open until somebody has answered %i",
   async (answered) => {
-    const { server, shift, card, toasts, reload, typeTotal, answer } = await openCard();
-    for (const { fields } of dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE).shifts)
-      fields.end_time ||= "21:00";
+    const { server, shift, card, reload, typeTotal, answer } = await openCard();
+    const city = cityByCode(server.world, "severogorsk");
+    for (const { fields } of dayOf(city, TEST_DATE).shifts) fields.end_time ||= "21:00";
     server.switches.deliverCheck({ employee: NAME, amount: 2000 });
     await reload();
     await typeTotal(3500);
@@ -79,13 +110,12 @@ test.each([3500, 4200])(
     const madeAt = server.world.now() - HOUR_MS;
     const { time } = server.switches.deliverCheck({ employee: NAME, amount: 700, madeAt });
     await agree();
-    const told = () => toasts.filter((text) => text === `${NAME}: ответь на карточке, какой сбор верный`).length;
-    await expect.poll(told, PATIENTLY).toBe(1);
-    await shows(`${card} .workday-note`, `К введённым 3 500 ₽ не прибавлен чек 700 ₽, ${time}`);
-    expect(shift?.fields.revenue).toBe(3500);
-    await press("#closeShiftButton");
-    await expect.poll(told).toBe(2);
-    expect(at("#confirmDialog[open]")).toBeNull();
+    const question = `Введено 3 500 ₽, чек 700 ₽ за ${time} пришёл позже. Всего чеков на 2 700 ₽`;
+    await shows("#closingTakings[open]", question);
+    await shows(`${card} .workday-note`, question);
+    expect([shift?.fields.revenue, dayOf(city, TEST_DATE).closedWith]).toEqual([3500, undefined]);
+    await press("#closingTakings [data-dialog-dismiss]");
+    // Answered on the card, it is not asked again.
     await answer(answered);
     expect(shift?.fields.revenue).toBe(answered);
     await press("#closeShiftButton");
@@ -101,28 +131,46 @@ test("a check that is corrected after the total was typed is told on the card", 
   await typeTotal(3500);
   await server.api("manager").send("PATCH", `/api/checks/${id}`, { amount: 1500, expected_amount_minor: 15_000 });
   await reload();
-  await shows(`${card} .workday-note`, "Чеки исправили после ввода сбора: было 150 ₽, стало 1 500 ₽");
+  await shows(`${card} .workday-note`, "Введено 3 500 ₽, чеки исправили: было 150 ₽, стало 1 500 ₽");
   expect(shift?.fields.revenue).toBe(3500);
   await answer(4850);
   expect(shift?.fields.revenue).toBe(4850);
 });
 
-test("the closing asks about checks on top of typed takings, once, and again only about a check that comes meanwhile", async () => {
+test("the closing asks of each person which takings are right, and again only about a check that comes meanwhile", async () => {
   const { server, shift, reload, typeTotal } = await openCard();
-  for (const { fields } of dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE).shifts)
-    fields.end_time ||= "21:00";
+  const { shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  for (const { fields } of shifts) fields.end_time ||= "21:00";
+  const other = shifts.find(({ fields }) => fields.employee_name === "Данияр Касымов");
+  const typed = (other?.fields.revenue ?? 0) + 450;
+  const total = { city: "severogorsk", date: TEST_DATE, id: other?.id, revenue: typed };
+  await server.api("manager").post("/api/work-day/shift", total);
   await typeTotal(7000);
+  // A sale that was told by phone, and punched later.
+  server.switches.deliverCheck({ employee: "Данияр Касымов", amount: 450 });
   server.switches.deliverCheck({ employee: NAME, amount: 1000 });
   await reload();
   await press("#closeShiftButton");
-  await shows("#confirmDialog[open]", `${NAME}: 7 000 ₽ + 1 000 ₽`);
+  const chosen = () => [...document.querySelectorAll<HTMLInputElement>("#closingTakings :checked")];
+  await shows("#closingTakings[open]", /Осталось ответить: 1/);
+  expect(chosen().map(({ value }) => value)).toEqual([String(typed)]);
+  // The closing waits for the other one.
+  await press("#closingTakings [type=submit]");
+  expect(document.activeElement?.closest("fieldset")?.textContent).toContain(NAME);
+  await press('#closingTakings [value="7000"]');
+  // Whoever looks something up on a card finds it chosen.
+  await press("#closingTakings [data-dialog-dismiss]");
+  await press("#closeShiftButton");
+  await ready("#closingTakings[open] [type=submit]");
+  expect(chosen().map(({ value }) => value)).toEqual([String(typed), "7000"]);
   server.switches.deliverCheck({ employee: NAME, amount: 500 });
   await reload();
-  await agree();
-  await shows("#confirmDialog[open]", `${NAME}: 7 000 ₽ + 1 500 ₽`);
-  await agree();
+  await press("#closingTakings [type=submit]");
+  await shows("#closingTakings[open]", /^Какой сбор верный\? ?Вера Зимина ?Введено 7 000 ₽, потом чеки на 1 500 ₽/);
+  await press('#closingTakings [value="8500"]');
+  await press("#closingTakings [type=submit]");
   await shows("#confirmDialog[open]", "Закрыть смену");
   await agree();
   await shows("#dayStatus", "Смена закрыта");
-  expect(shift?.fields.revenue).toBe(8500);
+  expect([shift?.fields.revenue, other?.fields.revenue]).toEqual([8500, typed]);
 });

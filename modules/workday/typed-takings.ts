@@ -1,30 +1,17 @@
 // How typed takings and checks meet on the page. Whether a typed total holds a check, only a person can say. The server knows of which
 // nobody has said so yet, and the card asks. For a total that has not left this page, the page compares what its person saw.
 import type { WorkdayRow } from "../../contracts/workday";
-import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { isMovedByChecks } from "../../lib/domain/checks";
 import { parseMoney } from "../../lib/domain/money";
+import { globals } from "../../lib/globals";
+import { type ShiftQuestion, takingsQuestion } from "../../lib/screen/shift-question";
 import { compareChanges, shownVersion } from "./merge/shown-version";
 
-/** Why takings go down once somebody has said so. */
-export const WERE_IN_TYPED = "Чеки уже были во введённом сборе";
-const CHECKS_CORRECTED = "Чеки исправили после ввода сбора";
-
 /** What the card asks of takings that the server has. Nothing while an answer, or another total, is on its way. */
-export function checksInQuestion(row: WorkdayRow): ChecksInQuestion | undefined {
-  return row._dirtyMoney?.revenue ? undefined : row._checksInQuestion;
-}
-
-/**
- * Checks that were taken after the total was typed have been added to it. That is right, unless they had been counted before they
- * were punched, so nobody has to answer at once: the closing asks for all cards together.
- */
-export function isOnlyAdded({ late, corrected }: ChecksInQuestion): boolean {
-  return late.count === 0 && corrected.before === corrected.now;
-}
-
-export function whyLower({ _checksInQuestion: question }: WorkdayRow): string {
-  return question?.added.count ? WERE_IN_TYPED : CHECKS_CORRECTED;
+export function questionOf(row: WorkdayRow): ShiftQuestion | undefined {
+  if (row._dirtyMoney?.revenue) return undefined;
+  const { _checkTotal: checkTotal, _checksInQuestion: checks } = row;
+  return takingsQuestion({ revenue: parseMoney(row.revenue), checkTotal, checks }, globals.formatMoney);
 }
 
 /** Whoever sends the takings as they stand says that they are right, and the server has not heard it yet. */

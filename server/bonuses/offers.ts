@@ -1,4 +1,5 @@
 // Bonuses that the network's rules offer by themselves when a day is closed. Somebody still has to approve them.
+import type { ApprovedBonus } from "../../contracts/workday-api";
 import { payrollRange } from "../../lib/domain/calendar";
 import { formatAmount } from "../../lib/domain/money";
 import { systemAuthor } from "../ground/due-work";
@@ -12,7 +13,16 @@ import { noFigures, totalOf } from "../pay/payout";
 import { daysOfEmployee, otherCitiesOf, sumsByPerson } from "../pay/people";
 import { cardOf } from "../team/cards";
 import { type Day, liveShifts } from "../workday/records";
-import { type Bonus, bonusesOf, bonusTrail, bonusWaits, proposalKey, withdrawnOffersOf } from "./records";
+import {
+  type Bonus,
+  bonusesOf,
+  bonusTrail,
+  bonusWaits,
+  type FoundBonus,
+  proposalKey,
+  rewardedName,
+  withdrawnOffersOf,
+} from "./records";
 
 /** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
 const CURRENCY = "RUB";
@@ -117,29 +127,43 @@ export function offerBonuses(author: Author, day: Day): void {
   }
 }
 
-/**
- * For a day that is opened again: after the correction its people may have earned nothing, also where another day has
- * filled up their month. The next closing offers anew.
- */
-export function withdrawOffers(author: Author, day: Day): void {
+/** What the rules have offered to the people of this day for the month that it belongs to. */
+function offersFor(day: Day): FoundBonus[] {
   const { world, currencyCode } = day.city;
   // Its closing would offer nothing anew.
-  if (currencyCode !== CURRENCY) return;
+  if (currencyCode !== CURRENCY) return [];
   const month = day.date.slice(0, 7);
-  const inDoubt = new Set(
+  const occasions = new Set(
     exitsOn(day).flatMap(({ employeeId, isFirstDay }) => [
       `shifts:${month}:${employeeId}`,
       `takings:${month}:${employeeId}`,
       ...(isFirstDay ? [`${FIRST_SHIFT}:${employeeId}`] : []),
     ]),
   );
-  for (const city of world.cities) {
-    const withdrawn = bonusesOf(city).filter(({ offeredFor = "", decision }) => !decision && inDoubt.has(offeredFor));
-    removeWhere(bonusesOf(city), (record) => withdrawn.includes(record));
-    withdrawnOffersOf(world).push(...withdrawn);
-    for (const record of withdrawn) {
-      bonusTrail.removed(author, { city, record }, { action: "bonus.withdraw" });
-      settleNotice(world, proposalKey(record));
-    }
+  return world.cities.flatMap((city) =>
+    bonusesOf(city).flatMap((record) => (occasions.has(record.offeredFor ?? "") ? { city, record } : [])),
+  );
+}
+
+/** They stay when the day is opened again, whatever its correction leaves of the month. */
+export function approvedOffersFor(day: Day): ApprovedBonus[] {
+  return offersFor(day)
+    .filter(({ record }) => record.decision?.status === "approved")
+    .map(({ city, record }) => ({ name: rewardedName(city, record), amount: record.amount }));
+}
+
+/**
+ * For a day that is opened again: after the correction its people may have earned nothing, also where another day has
+ * filled up their month. The next closing offers anew.
+ */
+export function withdrawOffers(author: Author, day: Day): void {
+  const { world } = day.city;
+  for (const offer of offersFor(day)) {
+    const { city, record } = offer;
+    if (record.decision) continue;
+    removeWhere(bonusesOf(city), (each) => each === record);
+    withdrawnOffersOf(world).push(record);
+    bonusTrail.removed(author, offer, { action: "bonus.withdraw" });
+    settleNotice(world, proposalKey(record));
   }
 }

@@ -4,7 +4,8 @@ import type { ReceiptAudio } from "../../contracts/portal-checks";
 import { sumOf } from "../../lib/domain/money";
 import { gameSoFar } from "../gamification/results";
 import { type Employee, timestamp } from "../ground/world";
-import { momentOn } from "../workday/days";
+import { shiftAt } from "../workday/checks";
+import { hasEnded, momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
 import { type Photographer, shiftsOf } from "../workday/shifts-of";
 
@@ -14,6 +15,13 @@ export function asPhotographer({ id, fullName }: Employee): Photographer {
 
 export function ownShifts(day: Day, employee: Employee): Shift[] {
   return shiftsOf(day, asPhotographer(employee));
+}
+
+/** Where they stand: in the street, or once that has ended, at a session that has not. */
+export function presentShift(day: Day, employee: Employee): Shift | undefined {
+  const shifts = ownShifts(day, employee);
+  const open = shifts.filter((shift) => !hasEnded(day, shift));
+  return shiftAt(day, open.length ? open : shifts);
 }
 
 /** In the order of their arrival, deleted ones too: whoever finds theirs gone without a word enters them anew. */

@@ -1,6 +1,5 @@
 import type { SearchReply, SearchResult } from "../../contracts/search";
 import { actionLabel } from "../../lib/domain/audit/actions";
-import { addMonthsIso } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { folded, type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
@@ -64,11 +63,10 @@ function findLeads(city: City, matches: Matcher, query: string): SearchResult[] 
     }));
 }
 
-/** The newest first, no older than the month before: older ones are looked for in the book. */
+/** The newest first. */
 function findExpenses(city: City, matches: Matcher): SearchResult[] {
-  const since = `${addMonthsIso(runningDay(city.world, city).date.slice(0, 7), -1)}-01`;
   return listedExpenses(city)
-    .filter(({ date, category, comment, amount }) => date >= since && matches(category, comment, String(amount)))
+    .filter(({ category, comment, amount }) => matches(category, comment, String(amount)))
     .reverse()
     .map(({ id, kind, date, category, comment, amount }) => ({
       type: "expense",

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import type { SearchReply, SearchResult } from "../../contracts/search";
+import { expensesOf } from "../expenses/records";
+import { cityByCode } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 
 async function find(login: string, query: string): Promise<SearchResult[]> {
@@ -68,6 +70,14 @@ test("an expense is found by its words or sum, and names its record for the book
       target: { kind: "expense", id: expect.anything(), date: TEST_DATE },
     });
   }
+});
+
+test("an expense is found however old it is", async () => {
+  const server = startInProcess();
+  const [oldest] = expensesOf(cityByCode(server.world, "severogorsk"));
+  Object.assign(oldest ?? {}, { comment: "Билет в Приозёрск" });
+  const { results } = (await server.api("manager").get<{ results: SearchResult[] }>("/api/search?q=приозёрск")).body;
+  expect(results[0]?.target).toEqual({ kind: "expense", id: oldest?.id, date: "2026-01-03" });
 });
 
 test("a foreign city's phone number finds nobody", async () => {

@@ -179,40 +179,46 @@ test("only what an edit could overwrite outdates a command, but every event show
   expect((await shown())?.updated_at).not.toBe(before);
 });
 
-test("what a photographer did without a network outlives an edit, but no step that the task has taken since", async () => {
+test("what a photographer did without a network outlives an edit, and what they have only added a step of the task, too", async () => {
   const { act, manager, photographer, stored } = await startWithTask();
   const known = baselineOf(stored);
   const outliving = () =>
-    ["submit", "upload", "check", "edit", "cancel"].filter((action) =>
+    ["submit", "comment", "upload", "check", "edit", "cancel"].filter((action) =>
       outlivesEdits(stored, action, (baseline) => baseline === known),
     );
   await act(manager, "edit", { descr: "Иначе" });
-  expect(outliving()).toEqual(["submit", "upload", "check"]);
+  expect(outliving()).toEqual(["submit", "comment", "upload", "check"]);
   await act(manager, "edit", { checklist: ["Тень", "Свет"] });
-  expect(outliving()).toEqual(["submit", "upload"]);
+  expect(outliving()).toEqual(["submit", "comment", "upload"]);
   await act(photographer, "take");
-  expect(outliving()).toEqual([]);
+  expect(outliving()).toEqual(["comment", "upload"]);
 });
 
-test("a comment made without a network outlives a colleague's new day, and the day set behind it does not go over theirs", async () => {
-  const { server, stored, manager } = await startWithTask();
-  const profile = profileOf(server.world, server.account("manager"));
-  const queued = {
-    offlineProtocol: 2,
-    expectedActorId: principalOf(profile),
-    expectedEmployeeId: asText(actorOf(profile).employeeId),
-    expectedCity: stored.city.code,
-    expectedBaseline: baselineOf(stored),
-  };
-  const path = `/api/tasks/${stored.id}`;
-  await server.api("owner").send("PATCH", path, { due_date: "2026-08-12" });
-  const comment = { ...queued, clientKey: "task:comment", action: "comment", comment: "Спрошу" };
-  const day = { ...queued, clientKey: "task:day-edit", action: "edit", due_date: "2026-08-09" };
-  const chained = { ...day, previousClientKey: comment.clientKey };
-  expect((await manager.post(`${path}/action`, comment)).status).toBe(200);
-  expect((await manager.send("PATCH", path, chained)).status).toBe(409);
-  expect(stored.due_date).toBe("2026-08-12");
-});
+test.each([
+  ["manager", "owner", "edit", { due_date: "2026-08-12" }, { action: "edit", due_date: "2026-08-09" }],
+  ["photographer", "manager", "return", { comment: "Темно" }, { action: "submit" }],
+] as const)(
+  "a comment that the %s made without a network outlives what the %s does, and what follows it is still refused",
+  async (login, colleague, action, fields, next) => {
+    const { server, act, photographer, stored } = await startWithTask();
+    await act(photographer, "take");
+    const profile = profileOf(server.world, server.account(login));
+    const queued = {
+      offlineProtocol: 2,
+      expectedActorId: principalOf(profile),
+      expectedEmployeeId: asText(actorOf(profile).employeeId),
+      expectedCity: stored.city.code,
+      expectedBaseline: baselineOf(stored),
+    };
+    await act(server.api(colleague), action, fields);
+    const left = baselineOf(stored);
+    const comment = { ...queued, clientKey: "task:comment", action: "comment", comment: "Спрошу" };
+    expect((await act(server.api(login), "comment", comment)).status).toBe(200);
+    const chained = { ...queued, ...next, clientKey: "task:next-one", previousClientKey: comment.clientKey };
+    expect((await act(server.api(login), next.action, chained)).status).toBe(409);
+    expect(baselineOf(stored)).toBe(left);
+  },
+);
 
 test("a task that moves to a person of another city leaves the first one", async () => {
   const { server, act, stored, shown, photographer } = await startWithTask();

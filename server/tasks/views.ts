@@ -30,13 +30,15 @@ export function baselineOf({ id, revision }: Pick<Task, "id" | "revision">): str
   return digestOf({ id, revision });
 }
 
-const OVERWRITES_NOTHING: unknown[] = ["take", "submit", "comment", "attach", "upload", "check", "nudge"];
+/** It stands beside all else, whatever step the task has taken meanwhile. */
+const ADDS: unknown[] = ["comment", "attach", "upload"];
+const OVERWRITES_NOTHING: unknown[] = [...ADDS, "take", "submit", "check", "nudge"];
 
 /** What was done without a network, with its photos, is not refused because a manager has reworded the task meanwhile. */
 export function outlivesEdits(task: Task, action: unknown, isKnown: (baseline: unknown) => boolean): boolean {
   if (!OVERWRITES_NOTHING.includes(action)) return false;
   const { id, stepRevision, listRevision } = task;
-  let revision = action === "check" ? Math.max(stepRevision, listRevision) : stepRevision;
+  let revision = ADDS.includes(action) ? 0 : action === "check" ? Math.max(stepRevision, listRevision) : stepRevision;
   while (revision <= task.revision && !isKnown(baselineOf({ id, revision }))) revision += 1;
   return revision <= task.revision;
 }

@@ -5,7 +5,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
-import { offerBonuses, withdrawOffers } from "../bonuses/offers";
+import { approvedOffersFor, offerBonuses, withdrawOffers } from "../bonuses/offers";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -50,6 +50,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     salaryRates: rateValues(ratesOf(day).salaryRates),
     addonDay: addonDayOf(day),
     ...arenaOfDay(call, day.city, day.date),
+    approvedBonuses: day.closedWith ? approvedOffersFor(day) : [],
     offlineOperations: leaseOf(call, day.city),
     offlineCurrent: dayBaseline(day),
   };

@@ -65,6 +65,49 @@ test.each([
   expect(finance.photoSalary - photoSalary).toBe(pay);
 });
 
+test.each([
+  ["typed later", [4000, { session: 5000 }], [6300, 5000], 5020],
+  ["typed, and punched by its photographer, too", [{ session: 5000 }, 5000, { street: 2300 }], [2300, 5000], 3420],
+  [
+    "typed, while a sale in the street came to as much",
+    [{ session: 5000 }, 5000, { street: 7300 }],
+    [7300, 5000],
+    5785,
+  ],
+  [
+    "typed after a street total that held it",
+    [5000, { street: 8000 }, { session: 5000 }, { street: 3000 }],
+    [3000, 5000],
+    3700,
+  ],
+  ["typed, and no part of the street total", [{ session: 5000 }, 5000, { street: 2900 }], [2900, 5000], 3660],
+  [
+    "both, and one more sale has been added to what was told by phone",
+    [{ street: 2500 }, { session: 5000 }, 5000, 400, { street: 2900 }, { street: 2500 }],
+    [2500, 5000],
+    3500,
+  ],
+] as const)("a session beside street work: its sum is %s", async (_case, steps, takings, pay) => {
+  const { server, save, read, post } = openWorkday();
+  const sell = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
+  const { photoSalary } = (await read()).finance;
+  const { shiftId: street, employeeId: employee_id } = sell(2300);
+  const person = { employee_id, employee_name: "Егор Лапин", start_time: "18:00", level_code: "IF" };
+  const session = (await save({ client_key: "session", level_touched: true, ...person })).body.shift.id;
+  const ids = { street, session };
+  for (const step of steps) {
+    if (typeof step === "number") sell(step);
+    else
+      for (const [exit, revenue] of Object.entries(step))
+        await save({ id: ids[exit as keyof typeof ids], revenue, reason: "со слов фотографа" });
+  }
+  const { shifts, finance } = await read();
+  expect(shifts.slice(9)).toMatchObject(takings.map((revenue) => ({ revenue, checks_in_question: null })));
+  expect(finance.photoSalary - photoSalary).toBe(pay);
+  server.switches.usePlainPlan();
+  expect((await post("/api/work-day/commit", { status: "closed", plan: 5000 })).status).toBe(200);
+});
+
 test("a stuck check of somebody who has moved to another city since is theirs, and paid by their level", async () => {
   const { server, api, checks, read } = openWorkday({ city: "primorsk", login: "owner" });
   const stuck = 2;

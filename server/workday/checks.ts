@@ -29,7 +29,7 @@ import {
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { type Photographer, shiftsOf } from "./shifts-of";
-import { noteArrival } from "./takings";
+import { isSession, noteArrival } from "./takings";
 import { checkTrail } from "./trails";
 
 function recordOnShift(
@@ -57,14 +57,9 @@ function recordOnShift(
   return check;
 }
 
-/** Beside a session whose client has paid, and whose sum somebody has typed, what is sold is sold in the street. */
-function latestOf(shifts: readonly Shift[]): Shift | undefined {
-  const isPaidSession = ({ fields, typedTakings }: Shift) => fields.level_code === "IF" && typedTakings !== undefined;
-  return shifts.findLast((shift) => !isPaidSession(shift)) ?? shifts.at(-1);
-}
-
 /**
- * The one of these exits that ran at that time: a check may have waited on a phone, and an end may be entered in
+ * Whoever has a street shift punches for the street: what a session brings is typed on its card, or entered for it by a manager.
+ * Of several it is the one that ran at that time: a check may have waited on a phone, and an end may be entered in
  * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(
@@ -75,10 +70,11 @@ export function shiftAt(
   const moment = momentOn(day.city, day.date, time);
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
   const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
-  const inOrder = shifts.toSorted((one, other) => startOf(one) - startOf(other));
+  const street = shifts.filter((shift) => !isSession(shift));
+  const inOrder = (street.length ? street : shifts).toSorted((one, other) => startOf(one) - startOf(other));
   const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));
-  return latestOf(running) ?? unfinished[0] ?? latestOf(inOrder);
+  return running.at(-1) ?? unfinished[0] ?? inOrder.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */

@@ -40,7 +40,7 @@ export interface TypedTakings {
    * has said yet that it is part of it.
    */
   covers: Map<string, number>;
-  /** Ids of later checks of which somebody has said that they come on top. */
+  /** Ids of checks of which somebody has said that they come on top: later ones, and for a session those in the street. */
   agreed?: string[];
 }
 

@@ -29,9 +29,16 @@ import { startingLevel } from "./first-shift";
 import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
-import { readShiftFields, revisionOf, shiftRecord, storeTypedFields, typedDifferences } from "./shift-fields";
+import {
+  readShiftFields,
+  revisionOf,
+  shiftRecord,
+  storeTypedFields,
+  typedDifferences,
+  withTakings,
+} from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, noteTypedTakings } from "./takings";
+import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -97,6 +104,23 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
+/** Whoever takes the check out of the street's takings that is just the session's sum has said that it is its payment. */
+function isPutToSession(author: Author, day: Day, shift: Shift, revenue: number): boolean {
+  const payment = paymentInStreet(day, shift);
+  if (payment?.takings !== revenue) return false;
+  const { check, session, typed } = payment;
+  const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
+  shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
+    shift.typedTakings = typed;
+    withTakings(day, shift, () => {
+      check.shiftId = session.id;
+    });
+    noteTypedTakings(day, session, author.world.now());
+    session.revisions.takings = day.revision;
+  });
+  return true;
+}
+
 /**
  * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. If the manager has chosen
  * a level, a trainer or a referrer by hand, neither is filled in.
@@ -109,8 +133,9 @@ function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
+  const fields = readTypedFields(day, body, shift.fields);
+  const isPayment = body.revenue !== undefined && isPutToSession(author, day, shift, fields.revenue);
   const before = shift.fields;
-  const fields = readTypedFields(day, body, before);
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
   const reason = fields.revenue < before.revenue ? readReason(body.reason, isReasonDue ? undefined : 0) : "";
@@ -118,7 +143,7 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (body.revenue !== undefined && fields.revenue === before.revenue) agreeToChecks(author, day, shift);
+  if (body.revenue !== undefined && !isPayment && fields.revenue === before.revenue) agreeToChecks(author, day, shift);
   if (!changes.length) return shift;
   const note = {
     action: "work_day.shift_edit",

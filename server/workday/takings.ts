@@ -3,7 +3,8 @@
 import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { latestFirst } from "./days";
-import { activeChecks, type Check, type Day, type Shift, type TypedTakings } from "./records";
+import { activeChecks, type Check, type Day, liveShifts, type Shift, type TypedTakings } from "./records";
+import { shiftsOf } from "./shifts-of";
 
 const amountOf = ({ amount }: Pick<Check, "amount">) => amount;
 
@@ -41,12 +42,51 @@ export function takingsAfterChecks(day: Day, shift: Shift, before: number): numb
   return Math.max(0, shift.fields.revenue + sumOf(checks, amountOf) - before);
 }
 
+export function isSession({ fields }: Pick<Shift, "fields">): boolean {
+  return fields.level_code === "IF";
+}
+
+/** The same total without a check. If it held that one, it is as much lower. */
+function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
+  const covers = new Map([...typed.covers].filter(([covered]) => covered !== id));
+  return { ...typed, amount: typed.amount - (typed.covers.get(id) ?? 0), covers };
+}
+
+/**
+ * What a session brings is typed on its card. If its photographer has punched the same money, too, that check stands in the street.
+ * Only a person can say so, and is asked where it is exactly the session's sum. `typed` and `takings` are the street's without it.
+ */
+export function paymentInStreet(day: Day, shift: Shift) {
+  const sessions = liveShifts(day).filter((each) => isSession(each) && !activeChecks(day, each).length);
+  if (!sessions.length || isSession(shift)) return undefined;
+  const { employee_id: employeeId, employee_name: fullName, revenue } = shift.fields;
+  const checks = activeChecks(day, shift);
+  const found = shiftsOf(day, { employeeId, fullName }, sessions).flatMap((session) => {
+    const { fields, typedTakings: total } = session;
+    const check = checks.findLast(({ id, amount }) => amount === fields.revenue && !total?.agreed?.includes(id));
+    if (!check || !total) return [];
+    const others = checks.filter((other) => other !== check);
+    const typed = shift.typedTakings && totalWithout(shift.typedTakings, check);
+    const takings = typed ? takingsWith(typed, others) : revenue - check.amount;
+    // Takings that are too low for their checks do not hold it.
+    const isHeld = takings !== revenue && takings >= sumOf(others, amountOf);
+    return isHeld ? { check, session, total, typed, takings } : [];
+  });
+  return found[0];
+}
+
 /**
  * What has happened to the checks since the total was typed, and could make other takings of it. Nothing once somebody has answered:
  * by typing a total, which holds all checks of that moment, or by `confirmTakings`.
  */
 export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | null {
   const { typedTakings: typed, fields } = shift;
+  const payment = paymentInStreet(day, shift);
+  if (payment) {
+    const none = { count: 0, amount: 0, time: "" };
+    const nothingElse = { typed: fields.revenue, added: none, late: none, corrected: { before: 0, now: 0 } };
+    return { ...nothingElse, payment: payment.check.amount, couldBe: [payment.takings] };
+  }
   if (!typed) return null;
   const checks = activeChecks(day, shift);
   const amounts = new Map(checks.map(({ id, amount }) => [id, amount]));
@@ -58,8 +98,9 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   const tally = (some: readonly Check[]) => {
     return { count: some.length, amount: sumOf(some, amountOf), time: latestFirst(day, some)[0]?.time ?? "" };
   };
+  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const question = {
-    typed: fields.revenue - sumOf(added, amountOf),
+    typed: heldAll,
     added: tally(added),
     late: tally(late),
     corrected: {
@@ -69,7 +110,6 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   };
   // 3 500 ₽ were typed while a check of 700 ₽ was on its way: they are all, or the takings are 4 200 ₽. None are offered below the checks.
   const lowest = Math.min(fields.revenue, sumOf(checks, amountOf));
-  const heldAll = typed.amount + sumOf(checks.filter(isAgreed), amountOf);
   const correction = question.corrected.now - question.corrected.before;
   const heldNothing = heldAll + question.added.amount + question.late.amount + correction;
   const couldBe = [heldAll, heldNothing].map((sum) => Math.max(sum, lowest)).filter((sum) => sum !== fields.revenue);
@@ -78,6 +118,11 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
 
 /** Somebody has said that the takings are right as they stand: what was added comes on top, and all else was in the total. */
 export function confirmTakings(day: Day, shift: Shift): void {
+  const payment = paymentInStreet(day, shift);
+  if (payment) {
+    payment.total.agreed = [...(payment.total.agreed ?? []), payment.check.id];
+    return;
+  }
   const { typedTakings: typed, fields } = shift;
   if (!typed) return;
   const checks = activeChecks(day, shift);

@@ -229,3 +229,31 @@ test("whoever puts a message away that another has just replaced presses nothing
   toast.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX: clientX + 5, clientY: clientY + 5 }));
   expect([toast.matches(".visible"), pressed.mock.calls.length]).toEqual([false, 0]);
 });
+
+test("what has failed behind a locked screen is still there when somebody looks, and for its whole time", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  const toast = document.querySelector("div") ?? undefined;
+  elements.toast = toast;
+  const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  const look = (hidden: boolean) => {
+    isHidden.mockReturnValue(hidden);
+    document.dispatchEvent(new Event("visibilitychange"));
+  };
+  onTestFinished(() => {
+    isHidden.mockRestore();
+    vi.useRealTimers();
+  });
+  showToast("Файл не загружен", "error");
+  vi.advanceTimersByTime(3_600_000);
+  showToast("Сохранено", "success");
+  look(false);
+  vi.advanceTimersByTime(4000);
+  look(true);
+  vi.advanceTimersByTime(60_000);
+  look(false);
+  vi.advanceTimersByTime(4000);
+  expect([toast?.textContent, toast?.matches(".visible")]).toEqual(["Файл не загружен", true]);
+  vi.advanceTimersByTime(2000);
+  expect(toast?.matches(".visible")).toBe(false);
+});

@@ -25,6 +25,7 @@ const TYPING_PAUSE_MS = 700;
 const SETTLES_MS = 120;
 
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
+let shownMs = 0;
 let settleTimer: ReturnType<typeof setTimeout> | undefined;
 let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
@@ -72,6 +73,17 @@ function hideToast(): void {
   tellNext();
 }
 
+/** What has failed while the phone was in a pocket is read once it is out again. */
+function hideInTime(): void {
+  clearTimeout(hideTimer);
+  const isUnread = document.hidden && elements.toast?.matches(".toast--error");
+  if (!isUnread) hideTimer = setTimeout(hideToast, shownMs);
+}
+
+document.addEventListener("visibilitychange", () => {
+  if (elements.toast?.matches(".visible.toast--error")) hideInTime();
+});
+
 /** Takes back a message that is no longer true. Any other stays. */
 export function withdrawToast(message: string): void {
   if (message === lastMessage) hideToast();
@@ -107,7 +119,7 @@ document.addEventListener(
   { capture: true },
 );
 
-/** One message at a time. On the photographer's home good news never covers a lost receipt. */
+/** One message at a time. On the photographer's home, or while nobody looks, good news never covers a lost receipt. */
 export function showToast(message: string, requested: ToastKind = "info"): void {
   const { toast } = elements;
   if (!toast) return;
@@ -127,7 +139,8 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
     return;
   }
   const onHome = isPhotographersHome();
-  if (onHome && kind !== "error" && kind !== "warn" && toast.matches(".visible.toast--error")) return;
+  const isGood = kind !== "error" && kind !== "warn";
+  if ((onHome || document.hidden) && isGood && toast.matches(".visible.toast--error")) return;
 
   lastMessage = message;
   const look = kind === "cheer" ? "success" : kind;
@@ -143,7 +156,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   toast.addEventListener("click", takeTap);
   if (kind === "success" && !onHome) safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
-  clearTimeout(hideTimer);
   const readingMs = kind === "error" ? message.length * READING_MS_PER_LETTER : 0;
-  hideTimer = setTimeout(hideToast, kind === "success" && onHome ? 3000 : Math.max(SHOWN_MS[kind], readingMs));
+  shownMs = kind === "success" && onHome ? 3000 : Math.max(SHOWN_MS[kind], readingMs);
+  hideInTime();
 }

@@ -58,9 +58,11 @@ export const takingsFact = (world: World, id: string, takings: number): Facts =>
 /** Of takings that somebody calls right as they stand: what was added to them stays apart. */
 export const agreedFact = (world: World, id: string): Facts =>
   shiftById(world, id, (day, shift) => {
-    const question = checksInQuestion(day, shift);
-    const typed = shift.fields.revenue === checksIn(day, shift) ? 0 : question?.typed;
-    return question ? { [shiftFact(day, shift, "typed takings")]: typed } : {};
+    if (!checksInQuestion(day, shift)) return {};
+    const onTop = activeChecks(day, shift).filter(({ id }) => !shift.typedTakings?.covers.has(id));
+    const takings = shift.fields.revenue;
+    const typed = takings === checksIn(day, shift) ? 0 : takings - sumOf(onTop, ({ amount }) => amount);
+    return { [shiftFact(day, shift, "typed takings")]: typed };
   });
 
 export const CARD_FIELDS = ["start_time", "end_time", "level_code", "location_name", "trainee_name"] as const;

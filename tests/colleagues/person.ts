@@ -319,7 +319,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** The press that opens the list sends all of it once more. */
     async unsent(): Promise<string[]> {
       const cards = me.page.locator("#deviceQueue .queue-card:not(.is-confirmed)");
-      await me.press("#pwaSyncChip");
+      // By now it may have gone out.
+      await me.press("#pwaSyncChip").catch(() => {});
       await cards
         .first()
         .waitFor({ timeout: 10_000 })

@@ -13,13 +13,14 @@ import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { CATALOGUE } from "../../modules/academy/editor/catalogue";
 import { messagesOf, openTeamRoom, TEAM } from "../../modules/chat/chat.fixture";
+import { showCatalog, stockOf } from "../../modules/inventory/inventory.fixture";
 import { colleagueWrites, noteOnServer } from "../../modules/summary/summary.fixture";
 import { cityCode, driveOf } from "../../server/documents/records";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { slotsOn } from "../../server/shifts/records";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, PATIENTLY, press, pressTab, ready, tap, textOf, type } from "./hands";
+import { agree, at, explain, PATIENTLY, press, pressTab, ready, tap, textOf, type } from "./hands";
 import type { Mounted } from "./money-write";
 
 const CITY = "severogorsk";
@@ -321,7 +322,59 @@ const noteOfColleague = (note: string) => async (server: InProcessServer) => {
   return { status: 200, body: {} };
 };
 
+const STRAPS = "Ремень для камеры";
+const strapsIn = (server: InProcessServer) => stockOf(server, "owner").only(STRAPS);
+const cardOfStraps = async (server: InProcessServer, inside: string) =>
+  `#inbList [data-inb-id="${(await strapsIn(server)).id}"] ${inside}`;
+
+async function openMove(server: InProcessServer): Promise<void> {
+  await press(await cardOfStraps(server, "[data-inv-detail]"));
+  await press("#invAssetDetailDialog [data-inv-action=move]");
+  await ready("#invMoveCity");
+}
+
+/** Nine, of which three go to another city and one breaks. */
+const STOCK: Chain = {
+  async open(server) {
+    const mounted = await mountScreen("inventory", "manager", { server });
+    showCatalog();
+    // The device has read where things may go.
+    await openMove(server);
+    await vi.waitUntil(hasClosed, PATIENTLY);
+    return mounted;
+  },
+  changes: [
+    {
+      async make(server) {
+        await openMove(server);
+        await type("#invMoveCity", "primorsk");
+        await type("#invMoveQty", "3");
+        await press("#invMoveConfirm");
+      },
+      is: { qty: 6 },
+      text: "3 шт.",
+    },
+    {
+      async make(server) {
+        await press(await cardOfStraps(server, "[data-inv-action=qty-dec]"));
+        await explain("Порвался");
+      },
+      is: { qty: 5 },
+      text: "5 шт. · Причина: Порвался",
+    },
+  ],
+  held: strapsIn,
+  colleague: {
+    async "the same"(server) {
+      const { id: itemId } = await strapsIn(server);
+      return server.api("owner").post("/api/inventory/move", { itemId, toCity: "primorsk", qty: 3 });
+    },
+    another: async (server) => stockOf(server, "owner").change(await strapsIn(server), { comment: "В сейфе" }),
+  },
+};
+
 const CHAINS: Readonly<Record<string, Chain>> = {
+  "a row of the stock": STOCK,
   "a booking on the shift board": {
     open: (server) => mountScreen("shifts", "manager", { server }),
     changes: [
@@ -501,3 +554,27 @@ test.each(
     (["the same", "another"] as const).map((whose) => [name, whose, chain] as const),
   ),
 )("%s: a colleague makes %s change first", (_name, whose, chain) => losesNone(chain, whose), 60_000);
+
+test.each(["refused", "not sent yet"])(
+  "a count leaves together with the move behind which it was made, %s",
+  async (state) => {
+    const server = startInProcess();
+    const { setOnline } = await STOCK.open(server);
+    const statesOfQueue = async () => (await queued()).map(({ status }) => status);
+    setOnline(false);
+    for (const change of STOCK.changes) await make(change, server);
+    if (state === "refused") {
+      server.switches.refuse({ method: "POST", path: "/api/inventory/move", times: 1 }, 409);
+      setOnline(true);
+      await expect.poll(statesOfQueue, PATIENTLY).toEqual(["failed", "failed"]);
+    }
+    await globals.openDeviceQueue();
+    await press("#deviceQueue [data-queue-remove]");
+    await expect.poll(() => textOf("#confirmDialog[open]")).toContain("5 шт. · Причина: Порвался");
+    await agree();
+    await expect.poll(queued, PATIENTLY).toEqual([]);
+    setOnline(true);
+    await settled();
+    expect(await strapsIn(server)).toMatchObject({ qty: 9 });
+  },
+);

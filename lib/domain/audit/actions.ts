@@ -115,7 +115,7 @@ export function entityLabel(entity: unknown): string {
 type ActionGroup = "revenue" | "delete" | "check" | "day" | "rates" | "bonus" | "money" | "gear" | "other";
 
 const GROUPS: Partial<Record<ActionGroup, string>> = {
-  revenue: "work_day.shift_create work_day.shift_edit",
+  revenue: "work_day.shift_create work_day.shift_edit work_day.shift_payment",
   delete:
     "work_day.shift_delete expense.file.delete expense.receipt.delete expense.delete addon_sale.delete " +
     "inventory.delete equipment.delete",
@@ -145,6 +145,7 @@ export function actionGroup(action: string): ActionGroup {
 const ACTIONS = {
   "work_day.shift_create": "добавили выход",
   "work_day.shift_edit": "изменили выход",
+  "work_day.shift_payment": "отнесли чек к фотосессии",
   "work_day.shift_delete": "удалили выход",
   "work_day.status_change": "изменили статус дня",
   "work_day.reopen": "повторно открыли рабочий день",

@@ -103,6 +103,12 @@ test("on the workday a colleague's target reaches the card, the widget and the p
   const card = document.getElementById("dayPlanCard");
   await expect.poll(() => textOf(card?.querySelector(".dp-widget") ?? null)).toContain("52 000 ₽");
   expect(document.getElementById("planInput")?.checkVisibility()).toBe(false);
+  // The bar is today's.
+  for (const date of ["tomorrow", "today"]) {
+    press(card ?? document.body, `widget-date="${date}"`);
+    const showsBar = () => document.getElementById("dayPlanBar")?.checkVisibility();
+    await expect.poll(showsBar).toBe(date === "today");
+  }
   const mount = vi.spyOn(globals, "mountDayPlanKpi");
   globals.repaintWorkday();
   expect(mount).not.toHaveBeenCalled();

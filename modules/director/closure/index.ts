@@ -78,7 +78,7 @@ export function createMonthClosure(director: Director): Part {
     const isCurrent = () => sameVisit() && month === asked && !isReadOnly();
     if (!status || !isCurrent() || reopening.isSending()) return;
     const label = monthLabelRu(asked);
-    const question = `Откатить закрытие «${label}»? Замок снимется: дни и расходы месяца снова можно будет править, отчёт останется в Документах.`;
+    const question = `Откатить закрытие «${label}»? Замок снимется: дни и расходы месяца снова можно будет править, отчёт останется в Документах. Ставки, доли и раздел между владельцами останутся прежними.`;
     if (!(await host.confirm(question, { danger: true, okLabel: "Откатить" }))) return;
     if (!isCurrent() || statuses.get(asked)?.data !== status) return;
     const outcome = await reopening.send({ path: `${CLOSURE_PATH}/reopen`, body: { month: asked } });

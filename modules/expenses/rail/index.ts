@@ -1,4 +1,5 @@
 /** The strip of tiles and the side rail, as each person has arranged them. */
+import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
 import { globals } from "../../../lib/globals";
@@ -7,11 +8,14 @@ import type { Book } from "../context";
 import type { Report } from "../report";
 import { FINANCE_BLOCKS } from "./blocks";
 import type { RailView } from "./figures";
-import { FINANCE_TILES } from "./tiles";
+import { awaitedTile, FINANCE_TILES } from "./tiles";
 
-/** Before the first read there is nothing to draw. */
-function onceRead(blocks: readonly RailBlock<RailView>[]): RailBlock<RailView | undefined>[] {
-  return blocks.map((block) => ({ ...block, render: (view) => (view ? block.render(view) : html``) }));
+/** What is drawn before the first read. */
+function untilRead(
+  blocks: readonly RailBlock<RailView>[],
+  awaitedHtml: (block: RailBlock<RailView>) => Html = () => html``,
+): RailBlock<RailView | undefined>[] {
+  return blocks.map((block) => ({ ...block, render: (view) => (view ? block.render(view) : awaitedHtml(block)) }));
 }
 
 export function createRail(book: Book, report: () => Report | undefined) {
@@ -36,7 +40,7 @@ export function createRail(book: Book, report: () => Report | undefined) {
     popSel: "#finbStripPop",
     persistKey: "tq:rail:finbstrip",
     title: "Плитки расходов",
-    blocks: onceRead(FINANCE_TILES),
+    blocks: untilRead(FINANCE_TILES, awaitedTile),
     getData,
   });
   const rail = globals.makeBlockRail({
@@ -45,7 +49,7 @@ export function createRail(book: Book, report: () => Report | undefined) {
     popSel: "#financeBlocksPop",
     persistKey: "tq:rail:finance",
     title: "Блоки расходов",
-    blocks: onceRead(FINANCE_BLOCKS),
+    blocks: untilRead(FINANCE_BLOCKS),
     getData,
   });
   globals.registerTab("finance", { getData, rail, split: _split("finance") });

@@ -69,9 +69,14 @@ function topCategoriesTile({ shown, chosenCategory }: RailView): Html {
   return tileHtml({
     caption: html`<span>Топ категорий</span>${unsorted}`,
     icon: "tags",
-    body: rows.length > 0 && html`<div class="finb-top">${rows}</div>`,
-    note: !rows.length && "категорий пока нет",
+    body: html`<div class="finb-top">${rows.length ? rows : html`<span class="note">категорий пока нет</span>`}</div>`,
   });
+}
+
+/** As high as with its figures, so that what narrows the list stands still below. */
+export function awaitedTile({ key, title }: Pick<RailBlock<RailView>, "key" | "title">): Html {
+  if (key === "topCategories") return tileHtml({ caption: title, body: html`<div class="finb-top"></div>` });
+  return tileHtml({ caption: title, size: key === "total" ? "hero" : undefined, figure: "—", note: html`` });
 }
 
 export const FINANCE_TILES: readonly RailBlock<RailView>[] = [

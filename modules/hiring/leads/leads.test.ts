@@ -196,6 +196,30 @@ test("a call's status goes on over a refused edit of its card, whose text stays 
   expect(panel()).toContain("Мой вариант");
 });
 
+test("a refused mark outlives a corrected text of its card, and gives way to the next mark", async () => {
+  const { server, setOnline } = await mountScreen("leads", "manager");
+  const [lead = expect.unreachable()] = await storedLeads(server);
+  const refused = async () =>
+    (await globalThis.TarkelPWA?.queuedEntries())?.flatMap(({ status, body }) =>
+      status === "failed" ? [body.status] : [],
+    );
+  setOnline(false);
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries(), SLOW).toHaveLength(1);
+  await server.api("admin").post(`/api/leads/${lead.id}/status`, { status: "no_answer" });
+  setOnline(true);
+  await expect.poll(refused, SLOW).toEqual(["refused"]);
+  await expect.poll(() => at(selectOf(lead.id))?.value, SLOW).toBe("no_answer");
+  act(lead.id, "edit");
+  type({ comment: "Перезвонит сам" });
+  click("#leadForm [type=submit]");
+  await expect.poll(async () => (await storedLeads(server))[0]?.comment, SLOW).toBe("Перезвонит сам");
+  expect(await refused()).toEqual(["refused"]);
+  enter(selectOf(lead.id), "refused");
+  await expect.poll(async () => (await storedLeads(server))[0]?.status, SLOW).toBe("refused");
+  await expect.poll(refused).toEqual([]);
+});
+
 test("a refused edit is over once its form is closed with the colleague's text taken", async () => {
   const { server, setOnline } = await mountScreen("leads", "manager");
   const [lead = expect.unreachable()] = await storedLeads(server);
@@ -345,6 +369,7 @@ test.each(CITIES.slice(0, 2))(
       await sleep(300);
     }
     await expect.poll(panel, SLOW).toContain("Отказался");
+    expect(toasts.filter((text) => text.includes(lead.name))).toEqual([]);
     await mountScreen("leads", "owner", { server, city });
     held.off();
     const sent = async () => {

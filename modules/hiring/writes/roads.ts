@@ -65,7 +65,10 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
   }
 
   async function command(entity: HiringEntity, card: HiringCard, action: HiringAction, fields: Body): Promise<Outcome> {
-    await replaceRefusedMarks(entity, card.id);
+    // Whoever corrects a text of the card has not marked it anew.
+    const { status } = asRecord(card.offlineCommandState);
+    const isMark = fields.name === undefined || (fields.status ?? status) !== status;
+    if (isMark) await replaceRefusedMarks(entity, card.id);
     const enqueue = async (body: Body) => (await offlineLayer()).enqueueHiringCommand(entity, card, action, body);
     return sender.send({ path: pathOf(entity, card), body: fields, enqueue });
   }

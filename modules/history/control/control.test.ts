@@ -116,8 +116,8 @@ test("undoing a merged change asks once and brings back the first sum, though a 
   find("[data-history-undo]").click();
   await expect.poll(() => document.querySelector("dialog[open] #confirmOkBtn")).not.toBeNull();
   await userEvent.click(find("#confirmOkBtn"));
-  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
-  find("dialog[open] [data-dialog-cancel]").click();
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Причина отмены");
+  find("dialog[open] [type=submit]").click();
   await expect.poll(takings).toBe(11_400);
   // It is not called done while one of its saves still waits.
   await expect.poll(() => toasts[0]).toBe("Отмена сохранена на устройстве · ожидает подтверждения сервера");
@@ -134,8 +134,8 @@ test("an undo never takes a colleague's later sum: the server's refusal is told"
   const undoing = globals.undoAuditChange(shown);
   await expect.poll(() => document.querySelector("dialog[open] #confirmOkBtn")).not.toBeNull();
   await userEvent.click(find("#confirmOkBtn"));
-  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
-  find("dialog[open] [data-dialog-cancel]").click();
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Причина отмены");
+  find("dialog[open] [type=submit]").click();
   await undoing;
   await expect.poll(() => toasts.join()).toContain("Запись с тех пор изменили");
   expect(await takings()).toBe(15_000);
@@ -261,7 +261,7 @@ test("undoing the deletion of an expense that was entered anew asks about that o
   void globals.undoAuditChange(deletion);
   await expect.poll(() => find("dialog[open]").textContent).toContain("«Зал, за июль»");
   await userEvent.click(find("#confirmOkBtn"));
-  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
-  find("dialog[open] [data-dialog-cancel]").click();
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Причина отмены");
+  find("dialog[open] [type=submit]").click();
   await expect.poll(() => toasts).toContain("Изменение отменено, запись добавлена в журнал");
 });

@@ -21,15 +21,15 @@ export function createUndo(host: Host, writes: EventWrites) {
       : "Отменить это изменение? Будет создана отдельная запись аудита.";
     if (!(await host.confirm(question, { okLabel: "Отменить изменение", cancelLabel: "Не отменять" }))) return false;
     const { checkId, employeeName = "" } = saves.at(-1)?.target ?? {};
-    // Nobody has to say why, so dismissing this question goes on.
     const words = await host.prompt({
       title: "Причина отмены",
       label: "Причина отмены (необязательно):",
       placeholder: checkId ? readByPhotographer(employeeName) : "",
-      okText: "Продолжить",
-      cancelText: "Без причины",
+      okText: "Отменить изменение",
+      cancelText: "Не отменять",
     });
-    const reason = words?.trim() ?? "";
+    if (words === null) return false;
+    const reason = words.trim();
     const queued: string[] = [];
     // Newest first: each save is only undone while its own values still stand.
     for (const { id, action, entity, _offlineCurrent } of saves.toReversed()) {

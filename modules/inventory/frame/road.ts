@@ -5,11 +5,12 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { operationDomain } from "../../../lib/domain/offline-catalogue";
-import { errorMessage } from "../../../lib/parse";
+import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import { type Outcome, refusal } from "../../../lib/screen/outcome";
 import { replaceRefused } from "../../../lib/screen/refused-writes";
+import { changedFields } from "./waiting";
 
 export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"> {
   /** A name of the offline catalogue: "inventory.move". */
@@ -40,6 +41,16 @@ const isAbout =
     body.entityKey === entityKey &&
     body.expectedCity === city;
 
+/** Whether the command says or decides anew all that the refused one has changed. Whatever else that says stays to be read. */
+function replaces({ operation, body, current }: InventoryCommand, { body: refused }: OutboxEntry): boolean {
+  if (refused.offlineOperation !== operation) return false;
+  if (operation !== "inventory.upsert") return true;
+  const own = asRecord(body);
+  const decided: readonly string[] = changedFields(own, current);
+  const isSaid = (name: string) => own[name] === undefined || asText(own[name]) === asText(refused[name]);
+  return changedFields(refused, refused.expectedCurrent).every((name) => decided.includes(name) || isSaid(name));
+}
+
 async function queuedOf(command: InventoryCommand): Promise<OutboxEntry[]> {
   return ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).filter(isAbout(command));
 }
@@ -66,11 +77,11 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
 
   async function send(command: InventoryCommand): Promise<Outcome> {
     const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
-    // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const isNew = entityKey.includes(":");
-    const isReplaced = (entry: OutboxEntry) => isAbout(command)(entry) && entry.body.offlineOperation === operation;
-    if (!isNew) await replaceRefused(isReplaced);
-    const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
+    const queued = await queuedOf(command);
+    const waits = queued.some(({ status }) => status === "pending");
+    // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
+    const replaced = isNew ? [] : queued.filter((entry) => entry.status === "failed" && replaces(command, entry));
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));
     const isDirect = only === "server" || (only !== "queue" && !mustFollow && navigator.onLine && !isCutOff());
@@ -82,6 +93,8 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
         : { ...write, body, offline: { operation, city, current, entityKey, readPath, title } },
     );
     if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
+    if (outcome.kind === "accepted" || outcome.kind === "queued")
+      await replaceRefused(({ id }) => replaced.some((entry) => entry.id === id)).catch(() => undefined);
     return outcome;
   }
 

@@ -2,6 +2,7 @@
 
 import type { Host } from "../../../contracts/host";
 import type { InventoryItem } from "../../../contracts/inventory";
+import type { WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
@@ -32,11 +33,16 @@ interface Edit {
 const operationOf = ({ body }: FollowedWrite) => asText(body.offlineOperation);
 const itemIdOf = ({ body }: FollowedWrite) => asText(body.entityKey);
 
+/** A save carries the whole row. */
+export function changedFields(body: WriteBody, current: unknown) {
+  const before = asRecord(current);
+  return FIELDS.filter((name) => body[name] !== undefined && asText(body[name]) !== asText(before[name]));
+}
+
 /** Only what the command changes: a colleague's newer values stay in sight. */
 function changedBy({ body }: FollowedWrite, item: InventoryItem): Partial<InventoryItem> {
   if (body.offlineOperation === "inventory.move") return { qty: Math.max(0, item.qty - asNumber(body.qty)) };
-  const before = asRecord(body.expectedCurrent);
-  const names = FIELDS.filter((name) => body[name] !== undefined && asText(body[name]) !== asText(before[name]));
+  const names = changedFields(body, body.expectedCurrent);
   return Object.fromEntries(names.map((name) => [name, name === "qty" ? asNumber(body.qty) : body[name]]));
 }
 

@@ -54,7 +54,7 @@ export function createSerials(inventory: Inventory) {
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     // Whoever has gone on takes the number for saved.
-    if (!isSameView()) return isFailed(outcome) ? host.toast(`${row.name}: ${outcome.message}`, "error") : undefined;
+    if (!isSameView()) return isFailed(outcome) ? host.toast(`${row.name}:\n${outcome.message}`, "error") : undefined;
     const newest = outcome.kind === "conflict" ? await newestFor(row, serial, changeIn(outcome.reply)) : undefined;
     if (newest === "open") {
       showDrawnValue(control);

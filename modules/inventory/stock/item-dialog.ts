@@ -151,18 +151,19 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
    * asked: the next save takes the refused one away, and the list may hear of it seconds later.
    */
   async function resumeRefused(subject: Subject, row: StockRow): Promise<void> {
-    const isIt = ({ body }: OutboxEntry) => body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
-    const edits = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.filter(isIt) ?? [];
-    const refused = edits.findLast(({ status }) => status === "failed");
-    if (!refused || dialog.subject !== subject || dialog.isDirty()) return;
-    const { body, conflict } = refused;
-    // A later edit waits behind it, and the next save takes both away.
-    const newest = edits.at(-1)?.body ?? body;
+    const isIt = ({ status, body }: OutboxEntry) =>
+      status === "failed" && body.offlineOperation === "inventory.upsert" && body.entityKey === row.id;
+    const refused = (await globalThis.TarkelPWA?.queuedEntries().catch(() => []))?.filter(isIt) ?? [];
+    // Each save carries the whole row, as the ones before it have left that.
+    const newest = refused.at(-1);
+    if (!newest || dialog.subject !== subject || dialog.isDirty()) return;
+    const { body, conflict } = newest;
     const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
     // Until then the list still lays the refused values over the server's.
     const present = inventory.stock.data?.items.find(({ id }) => id === row.id);
     const now = { ...subject, row: { ...row, ...present } };
-    dialog.resume({ ...changeIn(asRecord(conflict)), key: writeKeyOf(body), before, type: () => show(newest), now });
+    const key = refused.map((entry) => writeKeyOf(entry.body));
+    dialog.resume({ ...changeIn(asRecord(conflict)), key, before, type: () => show(body), now });
   }
 
   return (row) => {

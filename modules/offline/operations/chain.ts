@@ -1,6 +1,6 @@
 import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { canDoWithout, recordKind } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, countsOn, recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord } from "../../../lib/parse";
 import { chainedTo } from "../outbox/bodies";
 
@@ -33,11 +33,15 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
   );
 }
 
-/** Without the refused ones, and those stuck behind them, that a new command need not wait for. */
+/**
+ * Without the refused ones, and those stuck behind them, that a new command need not wait for. A new count is made from what the
+ * screen shows, and that leaves out the refused ones.
+ */
 export function rowsInTheWay(command: WriteBody, rows: OutboxEntry[]): OutboxEntry[] {
   const refused = rows.filter(({ status }) => status !== "pending");
   const stuck = new Set([...refused, ...refused.flatMap((row) => chainedTo(row, rows))]);
-  return rows.filter((row) => !stuck.has(row) || !canDoWithout(row.body, command));
+  const isFree = ({ body }: OutboxEntry) => canDoWithout(body, command) || countsOn(body, command);
+  return rows.filter((row) => !stuck.has(row) || !isFree(row));
 }
 
 const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);

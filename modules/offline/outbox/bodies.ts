@@ -86,6 +86,20 @@ export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEn
   );
 }
 
+/**
+ * The next note of the day once this one is taken back. It named this one's text as the former, and would be refused for a change
+ * that nobody has made.
+ */
+export function noteAfter({ id, actorRef, meta, body }: OutboxEntry, rows: OutboxEntry[]): OutboxEntry | undefined {
+  const next = rows.find(
+    (row) => row.actorRef === actorRef && row.id !== id && row.meta.predecessorClientKey === body.clientKey,
+  );
+  if (!next || asText(next.body.expectedNote) !== asText(body.note).trim()) return undefined;
+  const { expectedNote } = body;
+  const { predecessorClientKey } = meta;
+  return { ...next, body: { ...next.body, expectedNote }, meta: { ...next.meta, predecessorClientKey } };
+}
+
 export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
   return rows.sort((a, b) => a.createdAt - b.createdAt);
 }
@@ -116,7 +130,7 @@ export function chainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[
 function movedUp(entry: OutboxEntry, previousClientKey: unknown): OutboxEntry {
   const { previousClientKey: _, ...body } = entry.body;
   if (previousClientKey !== undefined) body.previousClientKey = previousClientKey;
-  return { ...entry, body, lastError: "", nextRetryAt: 0 };
+  return entry.status === "failed" ? { ...entry, body } : { ...entry, body, lastError: "", nextRetryAt: 0 };
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
-import { canDoWithout, isPress } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, countsOn, isPress } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
@@ -15,10 +15,12 @@ const isAside = ({ meta, body }: OutboxEntry) =>
   asText(body.offlineOperation).startsWith("check.") ||
   (meta.kind === "task-command" && TASK_ASIDES.includes(asText(body.action)));
 
-/** What can do without the refused one goes out. */
-async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
+/** What can do without the refused one goes out, and what counts on it is refused for the same reason. */
+async function settleLine(open: OpenTransaction, refused: OutboxEntry, refusal: Partial<OutboxEntry>): Promise<void> {
   const isHeld = (row: OutboxEntry) => !isAside(refused) && !canDoWithout(refused.body, row.body);
-  for (const row of lineWithout(refused, await readEntries(open), isHeld).movedUp) open.store(OFFLINE.STORE).put(row);
+  const { leaving, movedUp } = lineWithout(refused, await readEntries(open), isHeld);
+  const fallen = leaving.filter((row) => row !== refused && countsOn(refused.body, row.body));
+  for (const row of [...movedUp, ...fallen.map((row) => ({ ...row, ...refusal }))]) open.store(OFFLINE.STORE).put(row);
 }
 
 /** With a conflict it can only be removed; without one it can also be tried again. */
@@ -26,15 +28,9 @@ export async function failEntry(entry: OutboxEntry, lastError: string, conflict?
   async function fail(open: OpenTransaction): Promise<boolean> {
     const stored = await readStored(open, entry);
     if (stored?.status !== "pending") return false;
-    const failed = {
-      ...stored,
-      status: "failed",
-      attempts: stored.attempts + 1,
-      lastError,
-      ...(conflict && { conflict }),
-    };
-    open.store(OFFLINE.STORE).put(failed);
-    await letPass(open, stored);
+    const refusal = { status: "failed", lastError, ...(conflict && { conflict }) } as const;
+    open.store(OFFLINE.STORE).put({ ...stored, ...refusal, attempts: stored.attempts + 1 });
+    await settleLine(open, stored, refusal);
     return true;
   }
   const isFailed = await transactOutbox(OFFLINE.STORE, "readwrite", fail, "Очередь не обновлена на устройстве");

@@ -1,6 +1,7 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { countsOn } from "../../../lib/domain/offline-catalogue";
 import { isUnseen } from "../../../lib/net/waited-writes";
-import { lineWithout } from "./bodies";
+import { chainedTo, lineWithout, noteAfter } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
 import { dropCommandDraft } from "./drafts";
 import { announceRemoved, describeEntry, notifyQueueChanged } from "./events";
@@ -21,9 +22,17 @@ async function makePending(entry: OutboxEntry): Promise<boolean> {
   return isChanged;
 }
 
-/** Sends one failed entry again. False for one with a conflict, which a repeat would only meet again. */
+/**
+ * Sends one failed entry again, with those that were refused together with it. False for one with a conflict, which a repeat would
+ * only meet again.
+ */
 export async function retryEntry(entry: OutboxEntry): Promise<boolean> {
+  const rows = await queuedEntries();
+  const isBehind = (row: OutboxEntry, other: OutboxEntry) =>
+    countsOn(other.body, row.body) && chainedTo(other, rows).some(({ id }) => id === row.id);
+  const line = rows.filter((row) => row.status === "failed" && (isBehind(row, entry) || isBehind(entry, row)));
   const isPending = await makePending(entry);
+  if (isPending) for (const row of line) await makePending(row);
   refreshChip();
   if (isPending) void flushQueue();
   return isPending;
@@ -61,7 +70,7 @@ export async function discardRejected(
     if (!fence.holds() || !mayGo || (personalScope && personalScope !== stored.meta.personalScope)) return [];
     const { leaving, movedUp } = lineWithout(stored, rows, isMeant);
     for (const { id } of leaving) open.store(OFFLINE.STORE).delete(id);
-    for (const entry of movedUp) open.store(OFFLINE.STORE).put(entry);
+    for (const entry of [...movedUp, noteAfter(stored, rows) ?? []].flat()) open.store(OFFLINE.STORE).put(entry);
     await dropCommandDraft(open, stored, "removed");
     return leaving;
   }

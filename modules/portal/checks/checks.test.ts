@@ -527,7 +527,15 @@ test("a fresh check is corrected through the outbox: up at once, down with a rea
   vi.setSystemTime(Date.now() + 61_000);
   submit("850");
   press("#closeCheckDialog");
-  await expect.poll(() => toasts).toContain("Правка чека на 850\u00a0₽ отклонена. Время правки чека истекло");
+  const told = "Правка чека на 850\u00a0₽ отклонена. Время правки чека истекло";
+  await expect.poll(() => toasts).toContain(told);
+  // The phone may have been in a pocket, and its page gone since.
+  const again = await mountCabinet("checks", "photographer", { server });
+  await expect.poll(() => again.toasts).toContain(told);
+  const row = () => textOf("[data-check-id]:has([data-check-refusal-read])");
+  await expect.poll(row).toMatch(/^800.*отклонена. Время правки чека истекло/);
+  press("[data-check-refusal-read]");
+  expect(textOf("#checkList")).not.toContain("отклонена");
 });
 
 test("a correction after the manager's says what the check is by now and then goes through, and after its deletion that it is gone", async () => {

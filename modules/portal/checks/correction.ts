@@ -1,6 +1,5 @@
 // The photographer corrects a check of their own within its minute. The server judges the minute.
 import type { Host } from "../../../contracts/host";
-import type { OutboxEntry } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
@@ -15,6 +14,7 @@ import { presentOwner } from "../writes/owner";
 import { CHECKS_PATH, type DayChecksView } from "./day";
 import type { CheckDialog, DialogUse } from "./dialog";
 import { type CheckRow, withCorrection } from "./record";
+import { forgetRefused, keepRefused, refusedCorrections, refusedText } from "./refused";
 
 const OPERATION = "check.own-edit";
 const DIRECT_LIMIT_MS = 15_000;
@@ -51,6 +51,7 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     const { amount: recorded, _offlineCurrent } = asRecord(reply.check);
     const amount = asNumber(recorded, sentAmount);
     if (isOnScreen(id)) dialog.close();
+    forgetRefused(id);
     day.amend((held) => withCorrection(held, { id, amount, _offlineCurrent }));
     tellDone(host, key, `Чек изменён на ${fmtRub(amount)}`);
     moneyChanged();
@@ -79,22 +80,23 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
     meetsManager();
   }
 
-  /** Left in the outbox it would read as a check that was not sent. */
-  async function refused(id: string, amount: number, message: string, entry: OutboxEntry): Promise<void> {
+  async function refused({ body, message, entry }: Extract<FollowedWrite, { state: "refused" }>): Promise<void> {
+    const [id, before] = [asText(body.check_id), asNumber(body.expected_amount_minor) / 100];
+    const correction = { id, before, amount: asNumber(body.amount), message };
     const isSeen = isOnScreen(id);
     if (isSeen) dialog.showError(message);
+    if (!isSeen || document.hidden) keepRefused(correction);
     const isTakenBack = await globalThis.TarkelPWA?.discardRejected(entry);
-    if (isTakenBack && !isSeen) host.toast(`Правка чека на ${fmtRub(amount)} отклонена. ${message}`, "error");
+    if (isTakenBack && !isSeen) host.toast(refusedText(correction), "error");
+    day.renderChecks();
     await readAnew();
   }
 
   function hear(write: FollowedWrite): void {
-    const [id, amount] = [asText(write.body.check_id), asNumber(write.body.amount)];
-    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, amount, write);
+    if (write.state === "confirmed" && isJustConfirmed(write))
+      confirmed(asText(write.body.check_id), asNumber(write.body.amount), write);
     if (write.state === "refused")
-      warnOnFailure("[portal] a refused correction was not taken back", () =>
-        refused(id, amount, write.message, write.entry),
-      );
+      warnOnFailure("[portal] a refused correction was not taken back", () => refused(write));
   }
 
   async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
@@ -155,5 +157,16 @@ export function createCorrection(host: Host, { dialog, day, moneyChanged }: Corr
 
   followWrites(host, { operation: OPERATION }, (writes) => writes.forEach(hear));
 
-  return { openEditCheck };
+  return {
+    openEditCheck,
+    /** After a start: the page may have gone before anybody looked at it. */
+    tellRefused(): void {
+      const texts = refusedCorrections().map(refusedText);
+      if (texts.length) host.toast(texts.join("\n"), "error");
+    },
+    noteRead(id: string): void {
+      forgetRefused(id);
+      day.renderChecks();
+    },
+  };
 }

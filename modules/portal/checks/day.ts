@@ -15,6 +15,7 @@ import { CHECK_PATH } from "../writes/intents";
 import { receiptsIn, withLaterReceipts } from "../writes/receipts";
 import { checkListHtml } from "./list";
 import { type DayChecks, parseDayChecks, stillWaiting, withProven, withReceipt } from "./record";
+import { refusedCorrections } from "./refused";
 import type { WaitingChecks } from "./waiting";
 
 export const CHECKS_PATH = "/api/my/checks";
@@ -83,8 +84,9 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     }
     paintTop(day);
     const unconfirmed = stillWaiting(waiting.list(), day?.checks);
-    patch(page.checkList, checkListHtml(day, unconfirmed, arrival?.key));
-    page.checkList.hidden = !day && !unconfirmed.length;
+    const refused = refusedCorrections();
+    patch(page.checkList, checkListHtml(day, { waiting: unconfirmed, refused }, arrival?.key));
+    page.checkList.hidden = !day && !unconfirmed.length && !refused.length;
     scheduleCheckEditExpiry(day);
   }
 

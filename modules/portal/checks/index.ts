@@ -79,6 +79,7 @@ export function createChecks(host: Host) {
     await Promise.all([waiting.look(), day.held() || day.load()]);
     const isStranded = stillWaiting(waiting.list(), day.held()?.checks).some(({ needsRepeat }) => needsRepeat);
     if (isStranded && !signal.aborted) host.toast(RESTORED, "warn");
+    correction.tellRefused();
   }
 
   const isListed = (key: string) => day.held()?.checks.some(({ client_key }) => client_key === key) === true;
@@ -91,7 +92,7 @@ export function createChecks(host: Host) {
     present,
     celebrate,
   });
-  const { openEditCheck } = createCorrection(host, { dialog, day, moneyChanged: announceShiftMoney });
+  const correction = createCorrection(host, { dialog, day, moneyChanged: announceShiftMoney });
 
   const tab: PortalTab = {
     open() {
@@ -112,7 +113,8 @@ export function createChecks(host: Host) {
     click: {
       "check-add": (amount) => newCheck.open(asNumber(amount)),
       "check-retry": waiting.retry,
-      "edit-check": (id) => newCheck.makeRoom().then(() => openEditCheck(id)),
+      "edit-check": (id) => newCheck.makeRoom().then(() => correction.openEditCheck(id)),
+      "check-refusal-read": correction.noteRead,
       "addon-open": () => globals.openAddonSaleDialog(),
     },
   });

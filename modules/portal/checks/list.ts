@@ -7,6 +7,7 @@ import { checkSourceMeta } from "../../../lib/domain/checks";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
 import type { CheckRow, DayChecks, WaitingCheck } from "./record";
+import { type RefusedCorrection, refusedText } from "./refused";
 
 export function checksText(count: number): string {
   return `${count}\u00a0${pluralize(count, "чек", "чека", "чеков")}`;
@@ -41,14 +42,32 @@ function waitingHtml({ key, amount, day, problem, mayRetry, needsRepeat }: Waiti
   </div>`;
 }
 
-function rowHtml(check: CheckRow, isNew: boolean): Html {
+const refusedNoteHtml = (refused: RefusedCorrection) =>
+  html`<span class="check-note is-problem">${refusedText(refused)}</span>`;
+
+const readButtonHtml = ({ id }: RefusedCorrection) =>
+  html`<button class="btn btn-sm" type="button" data-check-refusal-read="${id}">Понятно</button>`;
+
+/** Of a check that the day's list does not have: the phone was looked at only on the next day. */
+function refusedHtml(refused: RefusedCorrection): Html {
+  const { id, before } = refused;
+  return html`<div class="own-check" data-key="refused ${id}"${rowName(fmtRub(before))}>
+    <b>${fmtRub(before)}</b>
+    <p>${refusedNoteHtml(refused)}</p>
+    ${readButtonHtml(refused)}
+  </div>`;
+}
+
+function rowHtml(check: CheckRow, isNew: boolean, refused?: RefusedCorrection): Html {
   const { id, voided } = check;
   const isEditable = !voided && id !== "" && check.editableUntil > Date.now();
   return html`<div class="own-check${voided && " own-check-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}"${rowName(`${fmtRub(check.amount)} · ${check.at}`)}>
     <b>${fmtRub(check.amount)}</b>
-    <p>${sourceHtml(check.source, check.sourceLabel)}${changeHtml(check)}</p>
+    <p>${sourceHtml(check.source, check.sourceLabel)}${changeHtml(check)}${refused && refusedNoteHtml(refused)}</p>
+    ${refused && readButtonHtml(refused)}
     ${
       isEditable &&
+      !refused &&
       html`<button class="btn btn-quiet btn-icon" type="button" data-edit-check="${id}" aria-label="Изменить чек"
         title="Изменить (ещё можно минуту)">${icon("pencil")}</button>`
     }
@@ -56,15 +75,28 @@ function rowHtml(check: CheckRow, isNew: boolean): Html {
   </div>`;
 }
 
-function confirmedHtml(day: DayChecks, hasWaiting: boolean, newKey: string) {
-  if (day.checks.length) return day.checks.map((check) => rowHtml(check, newKey !== "" && check.client_key === newKey));
+function confirmedHtml(day: DayChecks, hasWaiting: boolean, newKey: string, refused: readonly RefusedCorrection[]) {
+  if (day.checks.length)
+    return day.checks.map((check) =>
+      rowHtml(
+        check,
+        newKey !== "" && check.client_key === newKey,
+        refused.find(({ id }) => id === check.id),
+      ),
+    );
   if (day.count) {
     return html`<div class="own-check"><b>${fmtRub(day.shiftTotal)}</b><p>${checksText(day.count)}</p></div>`;
   }
   return !hasWaiting && html`<p class="check-empty">Сегодня ещё ни одного чека. Пробей первый! 🚀</p>`;
 }
 
+interface OnDevice {
+  waiting: readonly WaitingCheck[];
+  refused: readonly RefusedCorrection[];
+}
+
 /** What waits on the device is shown also while the day itself is not known. */
-export function checkListHtml(day: DayChecks | undefined, waiting: readonly WaitingCheck[], newKey = ""): Html {
-  return html`${waiting.map(waitingHtml)}${day && confirmedHtml(day, waiting.length > 0, newKey)}`;
+export function checkListHtml(day: DayChecks | undefined, { waiting, refused }: OnDevice, newKey = ""): Html {
+  const unlisted = refused.filter(({ id }) => !day?.checks.some((check) => check.id === id));
+  return html`${waiting.map(waitingHtml)}${unlisted.map(refusedHtml)}${day && confirmedHtml(day, waiting.length > 0, newKey, refused)}`;
 }

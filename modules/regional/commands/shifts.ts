@@ -4,6 +4,7 @@ import { paintText } from "../../../lib/dom/paint";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { bindActions } from "../../../lib/screen/actions";
 import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
+import { newChecksQuestion, whyLowered } from "../../../lib/screen/shift-question";
 import { withSum } from "../../../lib/text";
 import type { Region } from "../context";
 import { money } from "../format";
@@ -35,7 +36,9 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   }
 
   /** Nothing when the person declines. */
-  function askForReason({ city, shift }: ListedShift, revenue: number): Promise<DangerDecision | null> {
+  async function reasonToLower({ city, shift }: ListedShift, revenue: number): Promise<DangerDecision | null> {
+    const reason = whyLowered(shift.checks_in_question, revenue);
+    if (reason) return { reason, proof: null };
     const amount = (value: number) => money(value, currencyOf(city));
     return host.danger({
       title: "Уменьшить сбор выхода?",
@@ -47,7 +50,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   /** What has come since the takings were typed, unless a colleague has changed something that is typed, too. */
   function checksInQuestion(key: string) {
     const [listed, form] = [shifts.find(key), drafts.read(key)];
-    const isAlone = form?.isOvertaken && Object.keys(form.theirs).join() === "revenue";
+    const isAlone = form?.typed.includes("revenue") && Object.keys(form.theirs).every((name) => name === "revenue");
     return listed && isAlone ? checksSinceTyped(region, listed) : undefined;
   }
 
@@ -66,15 +69,11 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const { city, shift } = listed;
     const typed = readAmount(drafts.read(key)?.values.revenue ?? "", "Сбор", { isOptional: true });
     const amount = (value: number) => money(value, currencyOf(city));
-    const [came, together] = [amount(checks.amount), typed + checks.amount];
-    const question =
-      checks.count === 1
-        ? `Пришёл чек на ${came}. Он уже в твоих ${amount(typed)}?`
-        : `Пришли чеки на ${came}. Они уже в твоих ${amount(typed)}?`;
+    const { news, question, held, apart, together } = newChecksQuestion(checks, typed, amount);
     let isApart = false;
-    const isHeld = await host.confirm(`${question}\n${shift.employee_name || "Выход"}`, {
-      okLabel: `Да, сбор ${amount(typed)}`,
-      cancelLabel: `Нет, вместе ${amount(together)}`,
+    const isHeld = await host.confirm(`${news} ${question}\n${shift.employee_name || "Выход"}`, {
+      okLabel: held,
+      cancelLabel: apart,
       changesNothing: true,
       declined() {
         isApart = true;
@@ -108,7 +107,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const day = await openedDay(region, city, date);
     // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
     const isLowered = shift.id !== "" && !form.isOvertaken && fields.revenue < shift.revenue;
-    const decision = repeated?.decision ?? (isLowered ? await askForReason(listed, fields.revenue) : undefined);
+    const decision = repeated?.decision ?? (isLowered ? await reasonToLower(listed, fields.revenue) : undefined);
     if (decision === null) return;
 
     // Sent unchanged, it would say that the checks which were added to a typed sum are not in it.
@@ -148,6 +147,22 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (outcome) report(host, outcome, done);
   }
 
+  /** The answer to what is asked under the shift's line. A total that is typed in its form gives way to it. */
+  async function answerTakings(takings: string, button: HTMLElement): Promise<void> {
+    const key = button.closest<HTMLElement>(".region-editor")?.dataset.key ?? "";
+    const listed = shifts.find(key);
+    if (!listed) return;
+    const { city, date, shift } = listed;
+    const revenue = Number(takings);
+    const decision = revenue < shift.revenue && (await reasonToLower(listed, revenue));
+    if (decision === null) return;
+    const body = { city, date, id: shift.id, expected_revision: shift.revision, revenue, ...decision };
+    const outcome = await write({ path: PATH, body, control: button });
+    if (!isFailed(outcome)) drafts.release(key, "revenue");
+    region.repaint();
+    report(host, outcome, withSum("Выход сохранён", shift.employee_name, money(revenue, currencyOf(city))));
+  }
+
   async function isDeleted(key: string, asked: ListedShift, button: HTMLElement): Promise<boolean> {
     const { city } = asked;
     let { shift } = asked;
@@ -183,7 +198,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     region.repaint();
   }
 
-  bindActions(host, region.root, { click: { "reg-shift-delete": remove } });
+  bindActions(host, region.root, { click: { "reg-shift-delete": remove, "workday-set-takings": answerTakings } });
   onSubmit(region, "form[data-reg-shift-form]", save, (form, message) =>
     paintText(form.querySelector("[data-save-state]"), message),
   );

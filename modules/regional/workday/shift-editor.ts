@@ -13,6 +13,7 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import { currencySign } from "../../../lib/screen/money-field";
 import { employeeOptionsHtml } from "../../../lib/screen/roster-options";
+import { shiftQuestionHtml, takingsQuestion } from "../../../lib/screen/shift-question";
 import { type Change, theirsHtml } from "../../../lib/screen/theirs";
 import type { Region } from "../context";
 import { money, planTone, shiftProgress } from "../format";
@@ -123,6 +124,14 @@ function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: 
   </form>`;
 }
 
+/** As the shift's card asks it in the workday. */
+function questionHtml({ shift, isGone }: ListedShift, { currencyCode, isClosed, canWrite }: DayRights): Html | false {
+  const { revenue, check_total: checkTotal, checks_in_question: checks } = shift;
+  const question = takingsQuestion({ revenue, checkTotal, checks }, (amount) => money(amount, currencyCode));
+  if (!question || isClosed || isGone) return false;
+  return shiftQuestionHtml(question, shift.employee_name || "Выход", canWrite);
+}
+
 export function shiftEditorHtml(region: Region, listed: ListedShift, place: number, rights: DayRights): Html {
   const { key, shift, isGone } = listed;
   const values = { ...shiftTexts(shift), ...checkTexts(shift) };
@@ -156,6 +165,7 @@ export function shiftEditorHtml(region: Region, listed: ListedShift, place: numb
         })
       }
     </div>
+    ${questionHtml(listed, rights)}
     ${isOpen && formHtml(region, listed, form, rights)}
   </li>`;
 }

@@ -201,6 +201,34 @@ test("saving a shift as it stands says nothing of a check that came on top of it
   expect(await question()).toBeNull();
 });
 
+test.each([3500, 4200])(
+  "a late check is asked about as on the card, and no total that is typed here swallows it: %i",
+  async (answered) => {
+    const { server, reload, toasts } = await openDay();
+    const name = "Вера Зимина";
+    const { id } = await shiftOf(server, name);
+    const late = () =>
+      server.switches.deliverCheck({ employee: name, amount: 700, madeAt: server.world.now() - 3_600_000 });
+    await server.api("manager").post("/api/work-day/shift", { city: "severogorsk", date: TODAY, id, revenue: 3500 });
+    late();
+    await reload();
+    const { row, field, save } = openShift(name);
+    const note = () => row.querySelector(".workday-note")?.textContent?.replace(/\s/g, " ");
+    expect(note()).toMatch(/^Введено 3 500,00 ₽, чек 700,00 ₽ за \d\d:\d\d пришёл позже\. Всего чеков на 700,00 ₽/);
+    row.querySelector<HTMLElement>(`[data-workday-set-takings="${answered}"]`)?.click();
+    await expect.poll(note).toBe(undefined);
+    expect(await shiftOf(server, name)).toMatchObject({ revenue: answered, checks_in_question: null });
+    expect(toasts).toEqual([expect.stringContaining("Выход сохранён · ")]);
+
+    await userEvent.fill(field("revenue"), "6000");
+    late();
+    const saving = save();
+    await answer(/^Пришёл чек на 700,00\s₽\. Он уже в твоих/, "Cancel");
+    await saving;
+    expect((await shiftOf(server, name)).revenue).toBe(6700);
+  },
+);
+
 test("a new shift is paid by the level of whoever is named, unless another one was chosen", async () => {
   const { server } = await openDay();
   const yegor = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === YEGOR);

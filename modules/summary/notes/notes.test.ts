@@ -133,6 +133,23 @@ it("notes written without the network wait, and arrive once and in their order",
   ]);
 });
 
+it("a note that waits behind one that is taken back is refused for no colleague", async () => {
+  const { server, setOnline } = await mountScreen("summary", "manager");
+  const queue = () => find("#summaryNoteQueue").textContent;
+  setOnline(false);
+  for (const text of ["Дождь", "Ливень", "Солнце"]) {
+    await write(text);
+    await expect.poll(queue).toContain(text);
+    await expect.poll(title).toBe(WAITING);
+  }
+  for (const text of ["Ливень", "Дождь"]) {
+    const entry = (await globalThis.TarkelPWA?.queuedEntries())?.find(({ body }) => body.note === text);
+    expect(entry && (await globalThis.TarkelPWA?.discardRejected(entry))).toBe(true);
+  }
+  setOnline(true);
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце");
+});
+
 it("a colleague's note of the meantime is not overwritten, and both versions are shown", async () => {
   const { server, setOnline } = await mountScreen("summary", "manager");
   setOnline(false);

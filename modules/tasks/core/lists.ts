@@ -2,6 +2,7 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
 import { actorRefOf } from "../../../lib/domain/identity";
+import { profileKey } from "../../../lib/domain/profile-key";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord, asRecords } from "../../../lib/parse";
 import { createRead, type Read } from "../../../lib/screen/read";
@@ -11,7 +12,7 @@ import { isClosed, isSameId } from "./rules";
 /** The managers' list over all their cities, and a photographer's own. */
 
 export interface TaskList extends Pick<Read<unknown>, "status" | "refresh"> {
-  /** With its loading look. No visit ends it: a route change drops a late reply, and the list stays. */
+  /** With its loading look. No visit ends it, and the list stays. */
   load(): Promise<boolean>;
   /** As the server sent them; nothing before the first read and for another person. */
   readonly sent: readonly TaskRecord[] | undefined;
@@ -118,7 +119,11 @@ export function createManagerList(host: Host, told: Told): TaskList {
   return createList(host, {
     ...told,
     url: () => (mayReadList(host) ? "/api/tasks" : undefined),
-    capture: host.capture,
+    // The menu counts them on every screen, and reads them seldom: whoever goes on to another one keeps the answer.
+    capture() {
+      const person = profileKey(host.state.profile);
+      return () => profileKey(host.state.profile) === person;
+    },
     failure: "Ошибка загрузки задач",
   });
 }

@@ -4,7 +4,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
-import { asRecord, errorMessage } from "../../../lib/parse";
+import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { tellDone } from "../../../lib/screen/ending";
 import { followWrite } from "../../../lib/screen/follow";
@@ -87,6 +87,11 @@ function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
   return Object.fromEntries(Object.entries(body).filter(([name, value]) => !isCanonicallyEqual(value, before[name])));
 }
 
+/** A comment and a file are each their own, and replace none. So is a tick, but for that of the same item. */
+function isSaidAnew({ action, index }: WriteBody, fields: object): boolean {
+  return SINGLE_TASK_ACTIONS.includes(asText(action)) || (action === "check" && index === asRecord(fields).index);
+}
+
 export function createWrites({ host, waitingOf, applied }: Parts) {
   const command = createCommand(host, { failure: FAILURE });
   const comments = createCommand(host, { failure: FAILURE, keyField: "client_key" });
@@ -114,7 +119,7 @@ export function createWrites({ host, waitingOf, applied }: Parts) {
       throw new Error("Ожидает подтверждения предыдущего действия по задаче");
     }
     const stored = await outbox?.commandTask(task, action, { ...fields, clientKey });
-    await replaceRefused(({ id }) => own.some((entry) => entry.id === id));
+    await replaceRefused((entry) => own.some(({ id }) => entry.id === id) && isSaidAnew(entry.body, fields));
     return stored;
   }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
+import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { tasksOf as storedTasks } from "../../../server/tasks/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -66,6 +67,19 @@ test("a start on this screen shows the menu how many tasks need attention, too",
   const count = tasksOf(host).list.sent?.filter(needsAttention).length;
   expect(count).toBeGreaterThan(0);
   expect(document.getElementById("tasksNavBadge")?.textContent).toBe(String(count));
+});
+
+test("whoever goes to another section while the tasks are read for the menu still gets their count", async () => {
+  const server = startInProcess();
+  const held = server.switches.hold({ path: /^\/api\/tasks$/ });
+  const { host } = await mountScreen("posts", "manager", { server });
+  await host.load("tasks.badge");
+  const reading = tasksOf(host).list.refresh();
+  await held.hit;
+  globals.state.route = "shifts";
+  held.off();
+  expect(await reading).toBe(true);
+  await expect.poll(() => Number(document.getElementById("tasksNavBadge")?.textContent)).toBeGreaterThan(0);
 });
 
 test("sections go by the most pressing member, and rows by date and time", () => {
@@ -165,6 +179,23 @@ test("an open task follows its assignee under a half-typed comment, and the comm
     textOf(".inspector")?.match(/Свет лучше/g)?.length,
     find<HTMLInputElement>("[data-tbx-comment]").value,
   ]).toEqual([1, ""]);
+});
+
+test("a comment that was refused stays in sight when the next one is sent", async () => {
+  const { server, one } = await open();
+  server.switches.refuse({ method: "WRITE", path: /action$/, times: 1 }, 422);
+  one("Снять витрину").click();
+  const queue = async () =>
+    ((await globalThis.TarkelPWA?.queuedEntries()) ?? []).map(({ status, body }) => [status, body.comment]);
+  for (const text of ["Возьми лампу", "И штатив"]) {
+    await userEvent.fill(find("[data-tbx-comment]"), text);
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(queue, { timeout: SOON }).toEqual([["failed", "Возьми лампу"]]);
+    await vi.waitFor(() => expect(find<HTMLInputElement>("[data-tbx-comment]").value).toBe(""));
+  }
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("И штатив"), SOON);
+  expect(await queue()).toEqual([["failed", "Возьми лампу"]]);
+  await vi.waitFor(() => expect(textOf("#tbxPending")).toContain("Возьми лампу"));
 });
 
 test("a timeline that cannot be read says so, and is read again on demand", async () => {

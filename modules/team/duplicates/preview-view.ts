@@ -132,8 +132,11 @@ function submitHtml({ counts, gamificationPlan }: MergePreview, { hasConsent, me
   const status =
     merge?.state === "failed"
       ? html`<span class="tone-bad"><span>Не объединено:</span> <span>${merge.message}</span></span>`
-      : merge &&
-        (merge.state === "done" ? html`<span class="tone-good">Готово. Обновляю список…</span>` : "Не закрывайте окно");
+      : merge
+        ? merge.state === "done"
+          ? html`<span class="tone-good">Готово. Обновляю список…</span>`
+          : "Не закрывайте окно"
+        : "Отменить нельзя.";
   return html`<div class="toolbar dup-merge-submit">${buttonHtml({ label, kind: "main", marks })}<p class="note" aria-live="polite" data-dup-merge-status>${status}</p></div>`;
 }
 

@@ -16,16 +16,22 @@ import { parseRoster, parseSeasonalAnswer, parseStaffFigures } from "../replies"
 const SEASONAL_LIMIT_MS = 3500;
 const ROSTER_TRIES = 3;
 const ANSWERS_WAIT_MS = 40;
+const ABOVE_WAIT_MS = 1000;
 
 export type TeamReads = ReturnType<typeof createReads>;
 
 export function createReads({ host, repaint }: Team) {
   const painter = mergePaints(repaint);
+  let above: Promise<unknown> | undefined;
   const inCity = (path: string, query = {}) => withQuery(path, { city: host.city.code(), ...query });
 
   const roster = createRead(host, {
     url: () => inCity("/api/employees"),
     parse: parseRoster,
+    async complete(reply) {
+      await waitAtMost(above, ABOVE_WAIT_MS);
+      return reply;
+    },
     paint(people) {
       // The other screens' suggestions learn of a colleague's changes only this way.
       if (people) globals.invalidateEmployeeRoster();
@@ -76,7 +82,11 @@ export function createReads({ host, repaint }: Team) {
     mayReceiveTasks: assignees.mayReceive,
     seasonal,
     figures,
-    open: (visit: Visit) => readAll("load", visit),
+    /** What stands above the people comes with them, and pushes none of them away. */
+    open(visit: Visit, readAbove: Promise<unknown>): Promise<boolean> {
+      above = readAbove;
+      return readAll("load", visit);
+    },
     /** After a write. */
     reload: (visit: Visit) => readAll("reload", visit),
     /** The figures are those of closed days, so they are asked for again only when no answer came. */

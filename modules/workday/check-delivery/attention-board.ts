@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { checkIncidentGroup, NOBODYS_CHECK } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
+import { revealRow } from "../../../lib/screen/reveal";
 import { pluralize } from "../../../lib/text";
 import { elements, state } from "../page";
 import {
@@ -20,6 +21,7 @@ import {
   sourceTime,
 } from "./incident-facts";
 import { checkGuardGroupCandidates, isSenderBlocked } from "./incident-rules";
+import { paintWaiting } from "./reconciliation";
 
 const GROUPS = [
   { group: "attention", label: "Требуют решения", empty: "В загруженной очереди нет чеков, требующих решения." },
@@ -161,9 +163,18 @@ export function renderCheckDeliveryAttention(): void {
   const guarded = state._checkGuardInbox ?? [];
   const isEmpty = deliveries.length + guarded.length === 0;
   patch(elements.checkDeliveryList, isEmpty ? html`` : boardHtml(deliveries, guarded));
+  paintWaiting();
 }
 
 export function showIncidentGroup(name: string | undefined): void {
   shownGroup = GROUPS.find(({ group }) => group === name)?.group ?? shownGroup;
   renderCheckDeliveryAttention();
+}
+
+/** The first case, unfolded, so that its buttons show. */
+export function leadToWaiting(): void {
+  showIncidentGroup("attention");
+  const check = elements.checkDeliveryList.querySelector('[data-incident-group="attention"]');
+  for (const folded of [check?.closest(".triage"), check]) folded?.toggleAttribute("open", true);
+  revealRow(check ?? elements.checksMismatch.querySelector(".mismatch"));
 }

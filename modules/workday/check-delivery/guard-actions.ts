@@ -86,12 +86,12 @@ export async function actOnGuardEvent(button: HTMLElement): Promise<void> {
 
 export async function approveSenderChecks(button: HTMLElement): Promise<void> {
   const { kind, value } = asRecord(parseJson(button.dataset.approveGuardGroup ?? null));
-  const candidates = checkGuardGroupCandidates(state._checkGuardInbox ?? [], {
-    kind: asText(kind),
-    value: asText(value),
-  });
+  const sender = { kind: asText(kind), value: asText(value) };
+  const waiting = () => checkGuardGroupCandidates(state._checkGuardInbox ?? [], sender);
+  const candidates = waiting();
   if (!candidates.length) return;
   const left = [...candidates];
+  let approved = 0;
   const prompt = {
     title: `Одобрить чеки: ${candidates.length}`,
     label: "Почему эти чеки безопасны?",
@@ -101,13 +101,20 @@ export async function approveSenderChecks(button: HTMLElement): Promise<void> {
   await decide(button, prompt, async (reason) => {
     // After a failure the next press goes on with the rest.
     for (let [next] = left; next; [next] = left) {
-      await runCheckGuardAction(next.eventKey, "approve", reason).catch((error) => {
-        const done = candidates.length - left.length;
-        throw new Error(`${errorMessage(error, ACTION_FAILED)} · одобрено ${done} из ${candidates.length}`);
-      });
+      const { eventKey } = next;
+      try {
+        await runCheckGuardAction(eventKey, "approve", reason);
+        approved++;
+      } catch (error) {
+        await engine.loadCheckDeliveryInbox(true);
+        // One that waits no longer was decided by a colleague.
+        if (waiting().some((event) => event.eventKey === eventKey))
+          throw new Error(`${errorMessage(error, ACTION_FAILED)} · одобрено ${approved} из ${candidates.length}`);
+      }
       left.shift();
     }
-    return `Одобрено чеков: ${candidates.length}`;
+    const done = `Одобрено чеков: ${approved}`;
+    return approved < candidates.length ? `${done} · остальные уже разобраны` : done;
   });
 }
 

@@ -2,11 +2,13 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { checkIncidentGroup } from "../../../lib/domain/check-delivery";
 import { parseMoney } from "../../../lib/domain/money";
 import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
-import { withSum } from "../../../lib/text";
+import { pluralize, withSum } from "../../../lib/text";
 import { dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { notifyDayClosedOnce } from "../closing/day-status";
 import { elements, engine, host, state } from "../page";
@@ -48,12 +50,30 @@ function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): 
   </li>`;
 }
 
+function openShortfalls(): Shortfall[] {
+  return state._dayChecksFuzzy?.length ? state.rows.flatMap(shortfallOf) : [];
+}
+
+/** Both queues stand beside or below the cards, where a low window ends. So a line on top names them and leads there. */
+export function paintWaiting(shortfalls = openShortfalls()): void {
+  const incidents = [...(state._checkGuardInbox ?? []), ...(state._checkDeliveryInbox ?? [])];
+  const checks = incidents.filter((incident) => checkIncidentGroup(incident) === "attention");
+  const count = checks.length + shortfalls.length;
+  const label = `${count} ${pluralize(count, "требует", "требуют", "требуют")} решения`;
+  patch(
+    elements.workdayWaiting,
+    html`<span class="chip tone-warn">${icon("circle-alert")}<span>${label}</span></span>`,
+  );
+  elements.workdayWaiting.toggleAttribute("hidden", !count);
+}
+
 export function renderChecksMismatch(): void {
-  const shortfalls = state._dayChecksFuzzy?.length ? state.rows.flatMap(shortfallOf) : [];
+  const shortfalls = openShortfalls();
   const mayAlign = mayEdit();
   const queue = html`<h2 class="panel-head"><span>Очередь финансовых расхождений</span><span class="chip tone-bad">${shortfalls.length}</span></h2>
     <ul>${shortfalls.map((shortfall) => shortfallHtml(shortfall, mayAlign))}</ul>`;
   patch(elements.checksMismatch, shortfalls.length ? queue : html``);
+  paintWaiting(shortfalls);
 }
 
 /** The cards draw their own marks from the same figures. */

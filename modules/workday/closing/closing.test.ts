@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../../contracts/director";
 import type { PayrollReport } from "../../../contracts/payroll";
 import { sleep } from "../../../lib/async";
+import { bonusesOf } from "../../../server/bonuses/records";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
@@ -58,9 +59,12 @@ test("the closing takes the ends that are still missing, once it has named them,
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
   expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);
+  server.switches.setClock(`${TEST_DATE}T22:40:00+03:00`);
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   expect(open.filter(({ fields }) => !fields.end_time)).toEqual([]);
+  expect(open.find(({ fields }) => fields.employee_name === "Анна Ветрова")?.fields.end_time).toBe("22:40");
   await leaveNextPlan();
 });
 
@@ -150,6 +154,21 @@ test("a plan that a colleague changes while a day is being closed is shown befor
   await agree();
   await expect.poll(() => day.closedWith !== undefined, SLOW).toBe(true);
   await leaveNextPlan();
+});
+
+test("the question before a day is opened again names the approved bonuses that it has brought", async () => {
+  const server = startInProcess();
+  const [owner, city] = [server.api("owner"), cityByCode(server.world, "severogorsk")];
+  for (const { fields } of dayOf(city, TEST_DATE).shifts) fields.end_time ||= "21:00";
+  await owner.post("/api/ops-settings", { sborBonusRub: 1000, sborBonusAmount: 900 });
+  await owner.post("/api/work-day/commit", { city: city.code, date: TEST_DATE, status: "closed" });
+  const offer = bonusesOf(city).find(({ offeredFor }) => offeredFor?.startsWith("takings:"));
+  await owner.post(`/api/employee-bonuses/${offer?.id}/decide`, { status: "approved" });
+  await mountScreen("today", "owner", { server });
+  await press("#reopenShiftButton");
+  const name = city.employees.find(({ id }) => id === offer?.employeeId)?.fullName;
+  await shows("dialog[open]", new RegExp(`Одобренные бонусы правки не изменят: ${name}, 900.₽\\. `));
+  await press("dialog[open] [data-dialog-cancel]");
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { isMovedByChecks } from "../../../lib/domain/checks";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
+import { shiftHours } from "../../../lib/domain/salary";
 import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
@@ -130,6 +131,16 @@ export function namedWithoutCard(rows: readonly WorkdayRow[], findCard: (name: s
     row.trainee_employee_id || row.status !== FIRST_DAY_LEVEL ? "" : row.trainee,
   ]);
   return [...new Set(names.map((name) => name.trim()))].filter((name) => name && !findCard(name));
+}
+
+const LONGEST_SHIFT_HOURS = 16;
+
+/** None if the shift could not have run until any of them. */
+export function latestEnd({ startedAt }: Pick<WorkdayRow, "startedAt">, ends: readonly string[]): string {
+  const hoursTo = (end: string) => shiftHours(startedAt, end);
+  const possible = ends.filter((end) => hoursTo(end) <= LONGEST_SHIFT_HOURS);
+  const [latest = ""] = possible.sort((one, other) => hoursTo(other) - hoursTo(one));
+  return latest;
 }
 
 export interface InvalidAmount {

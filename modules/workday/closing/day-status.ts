@@ -2,9 +2,9 @@ import { isPauseOver } from "../../../lib/async";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { OWNERS } from "../../../lib/settings";
 import { renderWorkdayReceipt } from "../late";
 import { elements, host, state } from "../page";
+import { closedDayWords } from "./closed-day";
 
 const CLOSED_NOTICE_PAUSE_MS = 4000;
 
@@ -43,9 +43,5 @@ export function updateDayStatusBadge(status: string | null | undefined, storedSh
 export function notifyDayClosedOnce(): void {
   if (!isPauseOver(closedNoticeAt + CLOSED_NOTICE_PAUSE_MS, CLOSED_NOTICE_PAUSE_MS)) return;
   closedNoticeAt = Date.now();
-  host.toast(
-    state.profile?.can_approve
-      ? "День закрыт. Нажми «Открыть смену», чтобы вносить правки."
-      : `День закрыт — открыть для правок может только владелец или ${OWNERS.partner}.`,
-  );
+  host.toast(closedDayWords(state, "День закрыт. Нажми «Открыть смену», чтобы вносить правки."));
 }

@@ -1,7 +1,5 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { Reply } from "../../../contracts/reply";
-import type { WorkdayRow } from "../../../contracts/workday";
-import type { ChecksInQuestion } from "../../../contracts/workday-api";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
@@ -13,7 +11,6 @@ import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { namedShortfalls } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
-import { checksInQuestion, isOnlyAdded } from "../typed-takings";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
 import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, TermsChanged, Unanswered } from "./commit";
@@ -37,6 +34,7 @@ import {
   proposedEnds,
   showNote,
 } from "./point-out";
+import { hasOpenQuestions, settleTakings, wireTakings } from "./takings";
 import { chooseTerms, TERMS_CHANGED, type TermsChoice } from "./terms";
 import { confirmDay, hasNobodyBegun } from "./too-early";
 
@@ -66,46 +64,12 @@ function requireValidAmounts(): void {
   throw new Error(amount.message);
 }
 
-function rowsInQuestion(matches: (question: ChecksInQuestion) => boolean): WorkdayRow[] {
-  return state.rows.filter((row) => {
-    const question = checksInQuestion(row);
-    return question !== undefined && matches(question);
-  });
-}
-
-/** What a card asks, only a person can answer, and the closing waits for that. */
+/** What was typed here while others changed it, only a person can settle, and the closing waits for that. */
 function requireChoices(): void {
-  const inConflict = state.rows.find((each) => each._unsynced && hasConflict(each));
-  const row = inConflict ?? rowsInQuestion((question) => !isOnlyAdded(question))[0];
+  const row = state.rows.find((each) => each._unsynced && hasConflict(each));
   if (!row) return;
   showNote(row);
-  if (inConflict) throw new Error(engine.pendingSaveError());
-  throw new Error(`${row.employee}: ответь на карточке, какой сбор верный`);
-}
-
-/** Where totals are typed while checks keep coming, many cards ask the same. One press answers for all of them. */
-async function confirmAddedChecks(day: ChosenDay): Promise<boolean> {
-  const asked = rowsInQuestion(isOnlyAdded).map((row) => ({ row, revenue: row.revenue }));
-  const [first] = asked;
-  if (!first) return true;
-  const sums = asked.map(({ row }) => {
-    const { typed = 0, added } = checksInQuestion(row) ?? {};
-    return `${row.employee}: ${globals.formatMoney(typed)} + ${globals.formatMoney(added?.amount ?? 0)}`;
-  });
-  let looksAgain = false;
-  const question = `Чеки за ${globals.formatDayShort(day.date)} прибавлены к введённому сбору. Верно?`;
-  const agrees = await host.confirm([question, ...sums].join("\n"), {
-    okLabel: "Верно",
-    cancelLabel: "Проверить",
-    declined: () => {
-      looksAgain = true;
-    },
-  });
-  if (looksAgain) showNote(first.row);
-  if (!agrees || isDayClosed() || !isStillChosen(day)) return false;
-  for (const { row, revenue } of asked) if (row.revenue === revenue) engine.setRowTakings(row.id, parseMoney(revenue));
-  // Of checks that came meanwhile nobody has said anything yet.
-  return confirmAddedChecks(day);
+  throw new Error(engine.pendingSaveError());
 }
 
 /**
@@ -114,7 +78,7 @@ async function confirmAddedChecks(day: ChosenDay): Promise<boolean> {
  */
 function requireLineForAnswers(): void {
   if (navigator.onLine) return;
-  if (!findIncompleteShiftRows(state.rows).length && !rowsInQuestion(isOnlyAdded).length) return;
+  if (!findIncompleteShiftRows(state.rows).length && !hasOpenQuestions()) return;
   throw new Error("Нет связи с сервером. Закрой смену, когда она вернётся");
 }
 
@@ -220,21 +184,32 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   });
 }
 
-/** `plan`: the target that stood on the screen when the person agreed to close the day. */
-async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, terms: TermsChoice = "ask"): Promise<void> {
+/** What stood on the screen when the person agreed to close the day. */
+interface Agreed {
+  plan: number;
+  ends: Map<string, string>;
+}
+
+async function settleAndCommit(
+  day: ChosenDay,
+  agreed: Agreed,
+  triesLeft = 2,
+  terms: TermsChoice = "ask",
+): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
   if (isDayClosed()) return notifyDayClosedOnce();
   // Or a check that had been on its way.
   requireChoices();
-  if (rowsInQuestion(isOnlyAdded).length) {
-    if (await confirmAddedChecks(day)) await settleAndCommit(day, plan, triesLeft, terms);
+  if (hasOpenQuestions()) {
+    if (await settleTakings(day)) await settleAndCommit(day, agreed, triesLeft, terms);
     return;
   }
+  if (engine.endShifts(agreed.ends)) return settleAndCommit(day, agreed, triesLeft, terms);
   requireCompleteRows();
   const planNow = engine.planToClose();
-  if (planNow !== plan) {
+  if (planNow !== agreed.plan) {
     const sum = globals.formatMoney(planNow);
     throw new Error(`План дня тем временем изменился: теперь ${sum}. Проверь его и закрой смену ещё раз`);
   }
@@ -244,10 +219,10 @@ async function settleAndCommit(day: ChosenDay, plan: number, triesLeft = 2, term
     if ((triesLeft > 0 && error instanceof DayMovedOn) || error instanceof TermsChanged) return error;
     throw error;
   });
-  if (reply instanceof DayMovedOn) return settleAndCommit(day, plan, triesLeft - 1, terms);
+  if (reply instanceof DayMovedOn) return settleAndCommit(day, agreed, triesLeft - 1, terms);
   if (reply instanceof TermsChanged) {
     const chosen = await chooseTerms(day, reply.changes);
-    return chosen && settleAndCommit(day, plan, triesLeft, chosen);
+    return chosen && settleAndCommit(day, agreed, triesLeft, chosen);
   }
   const isCounted = reply.count !== undefined;
   tell(day, isCounted ? `Смена закрыта · ${shiftsInWords(asNumber(reply.count))} в базе` : "Смена закрыта", "success");
@@ -271,11 +246,11 @@ async function closeShift(): Promise<void> {
     requireLineForAnswers();
     const ends = await whileDisabled(closeButtons(), () => proposedEnds(day));
     requireCompleteRows(ends);
-    if (!(await confirmUntrained()) || !(await confirmAddedChecks(day))) return;
+    if (!(await confirmUntrained()) || !(await settleTakings(day))) return;
     const plan = engine.planToClose();
     if (!(await confirmClosing(day, ends))) return;
     engine.endShifts(ends);
-    await whileDisabled(closeButtons(), () => settleAndCommit(day, plan));
+    await whileDisabled(closeButtons(), () => settleAndCommit(day, { plan, ends }));
   } catch (error) {
     if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");
   }
@@ -307,13 +282,22 @@ function decidedDuels(): string {
   return names.join("; ");
 }
 
+/** They stay as well, though a correction may leave less than they were given for. */
+function approvedBonuses(): string {
+  const given = state.approvedBonuses.map(
+    ({ name, amount }) => `${asText(name)}, ${globals.formatMoney(asNumber(amount))}`,
+  );
+  return given.join("; ");
+}
+
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
   const day = captureDay();
-  const duels = decidedDuels();
+  const [duels, bonuses] = [decidedDuels(), approvedBonuses()];
   const consequences = [
     "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
     duels && `Счёт заруб этого дня уже зафиксирован, и правки его не изменят: ${duels}. Ошибочную отмени в Арене.`,
+    bonuses && `Одобренные бонусы правки не изменят: ${bonuses}. Ошибочный отмени в Истории.`,
   ];
   await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(day.date)}?`,
@@ -339,6 +323,7 @@ async function reopen(day: ChosenDay, decision: DangerDecision): Promise<boolean
 }
 
 export function wireDayClosing(): void {
+  wireTakings();
   for (const button of closeButtons()) button.addEventListener("click", closeShift);
   elements.reopenShiftButton.addEventListener("click", reopenShift);
   // Before the list, which leads to whatever field comes next.

@@ -10,7 +10,7 @@ import { dayChecksInfoForRow } from "../checks";
 import { elements, host, state } from "../page";
 import { paintBoard } from "../view/board";
 import { runningHours } from "../view/figures";
-import type { IncompleteRow, InvalidAmount } from "./commit-rules";
+import { type IncompleteRow, type InvalidAmount, latestEnd } from "./commit-rules";
 import { closeButtons } from "./day-status";
 import { askForRows, isAskedFor, isLacking, nextAskedRow } from "./lacks";
 import type { ChosenDay } from "./open-day";
@@ -21,7 +21,6 @@ const ROW_MARK_MS = 4500;
 const PLAN_MARK = "field-required-zaror";
 const PLAN_MARK_MS = 3200;
 const SCROLL_STEPS = 5;
-const LONGEST_SHIFT_HOURS = 16;
 
 let rowMarkTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -84,14 +83,11 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
  * work.
  */
 function likelyEnd(row: WorkdayRow, endBefore = ""): string {
-  const hoursTo = (end: string) => shiftHours(row.startedAt, end);
-  const isPossible = (end: string) => hoursTo(end) <= LONGEST_SHIFT_HOURS;
-  const planned = [plannedEnd(row) || endBefore].find(isPossible) ?? "";
+  const planned = latestEnd(row, [plannedEnd(row) || endBefore]);
   const hours = runningHours(row) ?? 0;
-  const isToCome = 0 < hours && hours < hoursTo(planned);
-  const ends = [isToCome ? cityWallClock(host.city.timezone()).time : planned, dayChecksInfoForRow(row)?.lastAt ?? ""];
-  const [latest = ""] = ends.filter(isPossible).sort((one, other) => hoursTo(other) - hoursTo(one));
-  return latest;
+  const isToCome = 0 < hours && hours < shiftHours(row.startedAt, planned);
+  const end = isToCome ? cityWallClock(host.city.timezone()).time : planned;
+  return latestEnd(row, [end, dayChecksInfoForRow(row)?.lastAt ?? ""]);
 }
 
 /** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */
@@ -100,7 +96,7 @@ export function dropProposedEnd({ target }: Event): void {
 }
 
 /** By row. The closing fills these in by itself, once it has named them. */
-export async function proposedEnds(day: ChosenDay): Promise<ReadonlyMap<string, string>> {
+export async function proposedEnds(day: ChosenDay): Promise<Map<string, string>> {
   const rows = state.rows.filter((row) => !row.endedAt.trim() && !rowIsEmpty(row));
   if (rows.length) await readPlannedEnds(day);
   const ends = rows.map((row) => [row.id, likelyEnd(row)] as const);

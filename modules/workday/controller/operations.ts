@@ -1,3 +1,4 @@
+import { latestEnd } from "../closing/commit-rules";
 import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
 import { render } from "./painting";
@@ -9,12 +10,10 @@ export function operationsOf(context: WorkdayContext) {
   const { state } = context;
   const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
 
-  /** `reason`: why they may go down. Without one the person is asked. */
-  function setRowTakings(rowId: string, amount: number, reason = ""): boolean {
+  function setRowTakings(rowId: string, amount: number): boolean {
     const row = state.rows.find((each) => each.id === rowId);
     if (!row || state.dayClosedPersisted) return false;
     context.demandWriteRight();
-    if (reason) rowCommands.explainLowering(row, amount, reason);
     row.revenue = String(amount);
     row._dirtyMoney = { ...row._dirtyMoney, revenue: true };
     editor.markDirty();
@@ -29,10 +28,18 @@ export function operationsOf(context: WorkdayContext) {
     return row !== undefined && rowCommands.saveAtOnce(row);
   }
 
-  /** Each by its row. An end that somebody has entered meanwhile stays. */
-  function endShifts(ends: ReadonlyMap<string, string>): void {
-    const rows = state.rows.filter(({ id, endedAt }) => ends.has(id) && !endedAt);
-    if (!rows.length) return;
+  /**
+   * Fills in the ends that are missing, each by its row, and none before a check that has come since they were proposed. An end that
+   * somebody has entered meanwhile stays. Answers whether there was anything to do.
+   */
+  function endShifts(ends: Map<string, string>): boolean {
+    const rows = state.rows.filter((row) => {
+      const end = ends.get(row.id);
+      if (end === undefined || (row.endedAt && row.endedAt !== end)) return false;
+      ends.set(row.id, latestEnd(row, [end, row._lastCheckTime]));
+      return row.endedAt !== ends.get(row.id);
+    });
+    if (!rows.length) return false;
     context.demandWriteRight();
     for (const row of rows) {
       row.endedAt = ends.get(row.id) ?? "";
@@ -40,6 +47,7 @@ export function operationsOf(context: WorkdayContext) {
     }
     editor.markDirty();
     render(context);
+    return true;
   }
 
   function resumeWorkdayWrites(): void {

@@ -45,3 +45,29 @@ test.each([
   ]);
   expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
 });
+
+test("a name that is corrected before its question has come is asked about, and the card is saved", async () => {
+  const { server, clock, open } = startEvening();
+  const page = await open();
+  await page.addShift(DARYA);
+  await clock.pass(3000);
+  const { id } = page.row(DARYA);
+  server.switches.deliverCheck({ employee: DARYA, amount: 1000 });
+  await page.merge();
+  let answerFirst: (yes: boolean) => void = () => {};
+  page.askConfirm.mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        answerFirst = resolve;
+      }),
+  );
+  const typed = [page.type(id, "employee", KIRILL)];
+  await clock.pass(500);
+  typed.push(page.type(id, "employee", "Анна Миронова"));
+  await clock.pass(500);
+  answerFirst(false);
+  await clock.pass(5000);
+  await Promise.all(typed);
+  expect(page.askConfirm.mock.calls.map(([question]) => question?.split("→ ")[1])).toEqual([KIRILL, "Анна Миронова"]);
+  expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
+});

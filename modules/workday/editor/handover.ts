@@ -3,7 +3,7 @@ import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
-import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
+import { areHandsFree } from "../../../lib/screen/free-hands";
 import { askWhoseChecks, isSomebodyElse } from "../../../lib/screen/whose-checks";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
@@ -39,12 +39,12 @@ function takeBackName(row: WorkdayRow): Partial<ShiftContent> {
   return pick(now, typed);
 }
 
+/** "held": the question waits for free hands. "stopped": the shift is again whose it was, or its name has changed meanwhile. */
+export type Halt = "held" | "stopped" | undefined;
 export type Handover = ReturnType<typeof createHandover>;
 
 export function createHandover(context: WorkdayContext, steps: EditSteps) {
   const { host, state, owners } = context;
-  /** Leaving the field commits the name a second time, while its question waits or stands. */
-  const asking = new WeakSet<WorkdayRow>();
   /** To whom how many checks may go. One more is another question. */
   const agreed = new WeakMap<WorkdayRow, string>();
 
@@ -59,41 +59,29 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     steps.commit(row);
   }
 
-  /** Answers whether the row may go on to that person. If not, the shift is again whose it was, or the name has changed meanwhile. */
-  async function mayGoTo(employee: EmployeeRosterEntry, row: WorkdayRow, mayWrite: StillCurrent): Promise<boolean> {
+  /** Nothing when the row may go on to that person. */
+  async function askForChecks(row: WorkdayRow, employee: EmployeeRosterEntry, isCurrent: StillCurrent): Promise<Halt> {
     const { id, full_name: to } = employee;
     const former = cardOfFormer(row);
-    const question = () => `${id} ${row._checkCount}`;
-    if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question()) return true;
-    if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return true;
-    if (asking.has(row)) return false;
-
-    const nameNow = () => row._identityEditPending ?? row.employee;
-    const name = nameNow();
-    const isCurrent = () => mayWrite() && state.rows.includes(row) && nameNow() === name;
-    asking.add(row);
-    try {
-      if (!areHandsFree()) await handsAreFree();
-      if (!isCurrent()) return false;
-      const asked = question();
-      const sum = formatMoney(host, row._checkTotal);
-      const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
-      if (!isCurrent()) return false;
-      if (answer === "over") {
-        agreed.set(row, asked);
-        return true;
-      }
-      const isLevelChosen = row._levelTouched;
-      const typed = takeBackName(row);
-      if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
-      else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
-      steps.commit(row);
-      render(context);
-      return false;
-    } finally {
-      asking.delete(row);
+    const question = `${id} ${row._checkCount}`;
+    if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question) return undefined;
+    if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return undefined;
+    if (!areHandsFree()) return "held";
+    const sum = formatMoney(host, row._checkTotal);
+    const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
+    if (!isCurrent() || row.employee_id !== id) return "stopped";
+    if (answer === "over") {
+      agreed.set(row, question);
+      return undefined;
     }
+    const isLevelChosen = row._levelTouched;
+    const typed = takeBackName(row);
+    if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
+    else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
+    steps.commit(row);
+    render(context);
+    return "stopped";
   }
 
-  return { mayGoTo };
+  return { askForChecks };
 }

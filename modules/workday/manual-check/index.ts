@@ -14,6 +14,7 @@ import { createModal, type Modal } from "../../../lib/screen/modal";
 import { currencySign } from "../../../lib/screen/money-field";
 import { type Accepted, isFailed } from "../../../lib/screen/outcome";
 import { foundText, type Listed, says } from "../../../lib/screen/unheard";
+import { closedDayWords } from "../closing/closed-day";
 import type { WorkdayContext } from "../context";
 import { formatMoney } from "../writes";
 import {
@@ -69,7 +70,7 @@ export function createManualChecks(context: WorkdayContext) {
   function obstacle(isDayKnown: boolean): string {
     const { state } = context;
     if (!isDayKnown) return "Не удалось загрузить рабочий день";
-    if (state.dayClosedPersisted) return "Сначала открой смену";
+    if (state.dayClosedPersisted) return closedDayWords(state, "Сначала открой смену");
     return eligibleRows(state.rows).size ? "" : "Сначала добавь и сохрани выход сотрудника";
   }
 
@@ -126,7 +127,9 @@ export function createManualChecks(context: WorkdayContext) {
     paintText(elements.workdayManualCheckDay, isToday ? "Чеки за день" : `Чеки за ${dayAndMonth(state.date)}`);
     paintText(elements.workdayManualCheckUnit, currencySign(host.city.currency(), host.city.locale()));
     if (isBusy()) showHint(view, "loading");
-    else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
+    else if (state.dayClosedPersisted)
+      showOutcome(view, "locked", closedDayWords(state, "День закрыт. Чтобы внести новый чек, сначала открой смену."));
+    else if (!usable) showHint(view, "empty");
     else if (!showsOutcome(view)) showHint(view, "ready");
     // On a day that a colleague has closed it stays: a form that vanishes looks like a check that was taken.
     if (context.currentWorkdayScope() !== openedFor || !showsOneDay(state)) void modal.dismiss();
@@ -217,7 +220,8 @@ export function createManualChecks(context: WorkdayContext) {
     const row = eligibleRows(state.rows).get(shiftId);
     const amount = isMoneyText(view.amount.value) ? parseMoney(view.amount.value) : 0;
     clearInvalidMarks(view);
-    if (state.dayClosedPersisted) showOutcome(view, "error", "День закрыт. Сначала открой смену.");
+    if (state.dayClosedPersisted)
+      showOutcome(view, "error", closedDayWords(state, "День закрыт. Сначала открой смену."));
     else if (!row) refuseField(view, view.choice, "Выбери сотрудника из текущего рабочего дня.");
     else if (amount <= 0) refuseField(view, view.amount, "Укажи сумму чека больше нуля.");
     else {

@@ -108,6 +108,7 @@ export function readChecksInQuestion(value: unknown): ChecksInQuestion | undefin
     late: tally("late"),
     corrected: { before: asNumber(before), now: asNumber(now) },
     couldBe: couldBe.map((sum) => asNumber(sum)),
+    ...(question.payment !== undefined && { payment: asNumber(question.payment) }),
   };
 }
 

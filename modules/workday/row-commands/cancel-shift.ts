@@ -64,7 +64,9 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
       title: `Удалить выход «${name}»?`,
       // Not what was typed here and never got there.
       detail: `Сбор ${money(parseMoney((row._serverConflict ?? row).revenue))}. Действие останется в истории. ${
-        row._checkCount > 0 ? readByPhotographer(row.employee) : ""
+        row._checkCount > 0
+          ? `Отменить нельзя: вместе с выходом удалятся его чеки. ${readByPhotographer(row.employee)}`
+          : "Отменить нельзя."
       }`,
       okText: "Удалить выход",
     };

@@ -3,12 +3,13 @@ import { formatBusinessDate } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
 import { formatPhone } from "../../../lib/domain/phone";
 import { hasConflict } from "../../../lib/domain/workday-row";
+import { WERE_IN_TYPED } from "../../../lib/screen/shift-question";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
 import { keepOwnVersion, takeServerVersion } from "../merge/reconcile";
 import { compareChanges, shownVersion } from "../merge/shown-version";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
-import { hasYetToAgree, takingsInQuestion, WERE_IN_TYPED } from "../typed-takings";
+import { hasYetToAgree, takingsInQuestion } from "../typed-takings";
 import { typedMoney } from "../writes";
 
 /** Both versions name these anyway, or their names stand for them. */

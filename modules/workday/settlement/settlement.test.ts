@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { checksInQuestion } from "../typed-takings";
+import { questionOf } from "../typed-takings";
 import { ANNA, REASON, startEvening, VERA } from "../workday.fixture";
 
 const ILYA = "Илья Громов";
@@ -219,6 +219,6 @@ test.each([
     page.context.owners.settlement.chooseTakings(id, choice, String(page.row(VERA)._serverConflict?._revision));
     await clock.pass(20_000);
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: takings }]);
-    expect([page.askDangerAction.mock.calls, checksInQuestion(page.row(VERA))]).toEqual([[], undefined]);
+    expect([page.askDangerAction.mock.calls, questionOf(page.row(VERA))]).toEqual([[], undefined]);
   },
 );

@@ -19,11 +19,12 @@ import {
 } from "../../../lib/domain/shift-figures";
 import { hasConflict, isBlank, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { newChecksQuestion, shiftQuestionHtml } from "../../../lib/screen/shift-question";
 import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { compareChanges } from "../merge/shown-version";
 import { host, state } from "../page";
-import { checksInQuestion, isOnlyAdded, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
+import { questionOf, type TakingsQuestion, takingsInQuestion } from "../typed-takings";
 import { canWriteWorkday, mayEdit } from "../write-right";
 import { QUEUED_ON_DEVICE, typedMoney } from "../writes";
 import { cardDetailsHtml } from "./card-details";
@@ -34,7 +35,7 @@ import { routeHeaderSummaryHtml } from "./route";
 import { saveNoteHtml } from "./save-note";
 
 /** Who works two shifts, or has no name yet, is told from the others by the card's number. */
-function whoseCard({ id, employee }: WorkdayRow, n: number): string {
+export function whoseCard({ id, employee }: WorkdayRow, n: number): string {
   const name = employee.trim();
   const isOnlyOne = name && state.rows.every((other) => other.id === id || other.employee.trim() !== name);
   return isOnlyOne ? name : `${name || "Новый сотрудник"} №${n}`;
@@ -88,69 +89,36 @@ function takingsHtml(row: WorkdayRow, who: string, tier: TierInfo | null, short:
     ><span class="rev-shown" aria-hidden="true">${valid ? globals.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
 
-/** A check that came while the sum was typed is no colleague's change, and is not called one. */
-function whatMovedTakings(checks: { count: number; amount: number } | undefined): string {
-  if (!checks) return "Сбор изменил коллега.";
-  if (checks.count <= 0 || checks.amount <= 0) return "Чеки исправили.";
-  const amount = globals.formatMoney(checks.amount);
-  return checks.count === 1 ? `Пришёл чек на ${amount}.` : `Пришли чеки на ${amount}.`;
-}
-
 function takingsQuestionHtml(row: WorkdayRow, who: string, { server, checks }: TakingsQuestion): Html {
   const [own, theirs] = [parseMoney(row.revenue), parseMoney(server.revenue)];
-  const typed = typedMoney(host, row.revenue);
   const choice = (name: string, label: string) => html`<button class="btn btn-sm" type="button"
     data-workday-takings="${name}" data-revision="${server._revision}">${label}</button>`;
   const card = (
+    news: string,
     question: Html,
     choices: Html,
   ) => html`<div class="workday-note is-conflict"${rowName(who)}>${icon("git-compare-arrows")}
-    <span role="status"><span>${whatMovedTakings(checks)}</span> ${question}</span>${choices}</div>`;
+    <span role="status"><span>${news}</span> ${question}</span>${choices}</div>`;
   const onServer = globals.formatMoney(theirs);
   const takeTheirs = choice("server", `Взять ${onServer}`);
-  if (!checks || checks.count <= 0 || checks.amount <= 0 || !isTakingsText(row.revenue)) {
+  const areNew = checks && checks.count > 0 && checks.amount > 0;
+  if (!areNew || !isTakingsText(row.revenue)) {
+    // A check that came while the sum was typed is no colleague's change, and is not called one.
+    const news = areNew ? newChecksQuestion(checks, own, globals.formatMoney).news : checks && "Чеки исправили.";
     return card(
-      html`<span>На сервере ${onServer}, у тебя ${typed}.</span>`,
+      news ?? "Сбор изменил коллега.",
+      html`<span>На сервере ${onServer}, у тебя ${typedMoney(host, row.revenue)}.</span>`,
       html`${choice("own", "Оставить мой сбор")}${takeTheirs}`,
     );
   }
-  const together = own + checks.amount;
+  const { news, question, held, apart, together } = newChecksQuestion(checks, own, globals.formatMoney);
   // The server has what this person typed over, and they go back to it only after a slip of the hand.
   const mayBeSlip = theirs > own && theirs !== together;
   return card(
-    html`${mayBeSlip && html`<span>На сервере ${onServer}.</span> `}<span>${checks.count === 1 ? "Он" : "Они"} уже в твоих ${typed}?</span>`,
-    html`${choice("own", `Да, сбор ${typed}`)}${choice("both", `Нет, вместе ${globals.formatMoney(together)}`)}${mayBeSlip && takeTheirs}`,
+    news,
+    html`${mayBeSlip && html`<span>На сервере ${onServer}.</span> `}<span>${question}</span>`,
+    html`${choice("own", held)}${choice("both", apart)}${mayBeSlip && takeTheirs}`,
   );
-}
-
-/** What has come of the checks since the takings were typed. The server holds one answer to be true until somebody gives theirs. */
-function checksQuestionHtml(row: WorkdayRow, who: string): Html {
-  const question = checksInQuestion(row);
-  if (!question || state.dayClosedPersisted) return html``;
-  const { added, late, corrected, couldBe } = question;
-  const money = globals.formatMoney;
-  const typed = money(question.typed);
-  const news = [
-    added.count === 1 && `К введённым ${typed} прибавлен чек ${money(added.amount)}, ${added.time}`,
-    added.count > 1 && `К введённым ${typed} прибавлены чеки на ${money(added.amount)}, последний в ${added.time}`,
-    late.count === 1 &&
-      `К введённым ${typed} не прибавлен чек ${money(late.amount)}, ${late.time}: он мог уже быть в них`,
-    late.count > 1 &&
-      `К введённым ${typed} не прибавлены чеки на ${money(late.amount)}, последний в ${late.time}: они могли уже быть в них`,
-    corrected.before !== corrected.now &&
-      `Чеки исправили после ввода сбора: было ${money(corrected.before)}, стало ${money(corrected.now)}`,
-    row._checkTotal >= question.typed && `Всего чеков теперь на ${money(row._checkTotal)}`,
-  ].filter((text) => text !== false);
-  const choice = (sum: number, label: string) =>
-    html`<button class="btn btn-sm" type="button" data-workday-set-takings="${sum}">${label}</button>`;
-  return html`<div class="workday-note is-conflict${isOnlyAdded(question) && " is-calm"}"${rowName(who)}>${icon("receipt")}<span role="status">${news.map(
-    (text, index) => html`${index > 0 && ". "}<span>${text}</span>`,
-  )}</span>${
-    mayEdit() && [
-      choice(parseMoney(row.revenue), `Верно, ${money(parseMoney(row.revenue))}`),
-      couldBe.map((sum) => choice(sum, `Должно быть ${money(sum)}`)),
-    ]
-  }</div>`;
 }
 
 /** Until the server's version is here, nobody knows whether it was not a check, or an own save that came late. */
@@ -169,7 +137,10 @@ function rowNoteHtml(row: WorkdayRow, who: string): Html {
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
   const message = row._saveError;
-  if (!message) return checksQuestionHtml(row, who);
+  if (!message) {
+    const question = !state.dayClosedPersisted && questionOf(row);
+    return question ? shiftQuestionHtml(question, who, mayEdit()) : html``;
+  }
   if (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE) {
     return saveNoteHtml({ message, waitsFor: "queue" });
   }

@@ -11,6 +11,7 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { forTheSame, oncePerRecord } from "../../../lib/once";
 import { betaCheckRowHtml, missingChecksText, renderDayEventRow } from "../checks";
+import { closedDayWords } from "../closing/closed-day";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { keysAreComing } from "./keystroke";
@@ -45,7 +46,7 @@ function summaryText(): string {
 
 /** Why no check can be entered. The button still answers a press, with a toast that says the same. */
 function manualCheckObstacle(): string {
-  if (state.dayClosedPersisted) return "Сначала открой смену";
+  if (state.dayClosedPersisted) return closedDayWords(state, "Сначала открой смену");
   const hasTarget = state.rows.some((row) => row.savedId !== null && row.employee_id.trim() && row.employee.trim());
   return hasTarget || !dayIsKnown() ? "" : "Сначала добавь и сохрани выход";
 }

@@ -174,6 +174,7 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
   call.chain = chainEndingIn(previous);
   const hasOutlived = !demandFresh(operation, call, found, previous, () => declared.guard?.(call, found));
 
+  const outlived = hasOutlived ? digestOf(operation.baseline?.(found, call)) : undefined;
   const marksBefore = structuredClone(operation.marks?.(found) ?? {});
   // Without `prepare` the type is `undefined` too, which the checker cannot follow.
   const direct: Body = asRecord(declared.apply(call, found, prepared as Prepared));
@@ -185,10 +186,13 @@ export async function runCommand<Subject extends Found, Reply extends object, Pr
     ...receipt({ operation: name, body, bodyHash, profile: profileOf(world, account), reply: direct, after }),
   };
   const changes = changesBetween(marksBefore, operation.marks?.(found) ?? {});
+  const leftHash = digestOf(left);
+  // A comment that has changed nothing leaves the next command as ignorant of the colleague's change as it was itself.
+  const afterHash = leftHash === outlived ? (previous?.afterHash ?? "") : leftHash;
   keepReply(call, intent, {
     city: found.city,
     reply,
-    link: { entity, afterHash: digestOf(left), hasOutlived, changes, previous },
+    link: { entity, afterHash, hasOutlived, changes, previous },
   });
   return reply;
 }

@@ -2,10 +2,9 @@ import type { PortalGear } from "../../../contracts/portal-today";
 import { auditTrail } from "../../ground/audit";
 import { isManagement } from "../../ground/rights";
 import type { Author, City, Employee } from "../../ground/world";
-import { shiftAt } from "../../workday/checks";
 import { runningDay } from "../../workday/days";
 import { saveShift } from "../../workday/shifts";
-import { ownShifts } from "../own-day";
+import { presentShift } from "../own-day";
 import { powerbanksOf } from "./records";
 
 const gearTrail = auditTrail<{ city: City; employee: Employee }>({
@@ -23,7 +22,7 @@ const gearTrail = auditTrail<{ city: City; employee: Employee }>({
 export function saveGear(author: Author, city: City, employee: Employee, changed: Partial<PortalGear>): void {
   const { camera = employee.camera, powerbank } = changed;
   const day = runningDay(city.world, city);
-  const shift = shiftAt(day, ownShifts(day, employee));
+  const shift = presentShift(day, employee);
   if (changed.camera && shift && !day.closedWith) saveShift(author, day, { id: shift.id, camera });
   gearTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.camera = camera;

@@ -6,11 +6,10 @@ import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { type City, type Employee, timestamp } from "../../ground/world";
 import { personNamed } from "../../pay/day-people";
-import { shiftAt } from "../../workday/checks";
 import { businessDate, hasEnded, momentOn, peekDay } from "../../workday/days";
 import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
 import { checksGivenAway } from "../../workday/shifts-of";
-import { asPhotographer, momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
+import { asPhotographer, momentOfCheck, ownLiveChecks, ownShifts, presentShift } from "../own-day";
 import { powerbanksOf } from "./records";
 
 const MINUTE_MS = 60_000;
@@ -45,13 +44,13 @@ function stateOf(day: Day, shift: Shift | undefined): string {
 
 /** The manager may have put another camera on the shift than the one on the card. */
 export function gearOf(day: Day, employee: Employee) {
-  const camera = shiftAt(day, ownShifts(day, employee))?.fields.camera ?? employee.camera;
+  const camera = presentShift(day, employee)?.fields.camera ?? employee.camera;
   return { camera, powerbank: powerbanksOf(day.city.world).has(employee.id) };
 }
 
 export function homeShift(day: Day, employee: Employee): PortalHomeShift {
   const shifts = ownShifts(day, employee);
-  const shift = shiftAt(day, shifts);
+  const shift = presentShift(day, employee);
   const givenAway = checksGivenAway(day, asPhotographer(employee));
   return {
     exists: Boolean(shift),

@@ -1,7 +1,9 @@
-/** The dialog of that id, made at its first use. */
+import { isBeingAnswered } from "../../../lib/screen/kept-dialogs";
+
+/** The dialog of that id, made at its first use. One whose answer is still being sent keeps what was typed: it may fail. */
 export function ownDialog(id: string): HTMLDialogElement {
   const known = document.getElementById(id);
-  if (known instanceof HTMLDialogElement) return known;
+  if (known instanceof HTMLDialogElement) return isBeingAnswered(known) ? ownDialog(`${id}Over`) : known;
   return document.body.appendChild(Object.assign(document.createElement("dialog"), { id }));
 }
 

@@ -413,3 +413,28 @@ test("each failure's button retries once, also when the same failure repeats", (
     expect(retry).toHaveBeenCalledTimes(calls);
   }
 });
+
+test("a reason that is still being sent stays when another one is asked for, and can be sent again", async () => {
+  let fail: (error: Error) => void = () => {};
+  const send = vi
+    .fn<SendAnswer<unknown>>(async () => true)
+    .mockImplementationOnce(
+      () =>
+        new Promise((_resolve, reject) => {
+          fail = reject;
+        }),
+    );
+  const first = askDangerAction({ title: "Удалить выход?", send });
+  submit("не вышел на смену");
+  const second = askDangerAction({ title: "Снизить сбор?" });
+  await expect.poll(() => document.querySelectorAll("dialog[open]").length).toBe(2);
+  await userEvent.keyboard("ошибка");
+  await sleep(700);
+  await userEvent.click([...document.querySelectorAll("dialog[open] [type=submit]")].at(-1) as Element);
+  expect((await second)?.reason).toBe("ошибка");
+  fail(new Error("Нет сети"));
+  await expect.poll(told).toEqual([["Нет сети", "error"]]);
+  expect([titleOnTop(), field().value]).toEqual(["Удалить выход?", "не вышел на смену"]);
+  find("dialog[open] [type=submit]").click();
+  expect((await first)?.reason).toBe("не вышел на смену");
+});

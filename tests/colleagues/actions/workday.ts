@@ -84,6 +84,15 @@ async function planSomebody(me: Person): Promise<void> {
   );
 }
 
+/** Where the closing asks which takings are right, they stay as they are. */
+async function keepTakings(me: Person): Promise<void> {
+  const dialog = "#closingTakings[open]";
+  if (!(await me.seen(dialog).isVisible())) return;
+  for (const question of await me.page.locator(`${dialog} fieldset`).all())
+    await question.locator("input").first().check();
+  await me.press(`${dialog} [type=submit]`);
+}
+
 const MISSING = { location: "Причал", camera: "R6", startedAt: "1200", endedAt: "2110" };
 
 /** Answers whether something was missing. */
@@ -108,7 +117,10 @@ export async function closeDay(me: Person): Promise<void> {
     if (tries) me.takeBack();
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
-    for (let questions = 0; questions < 3; questions++) await me.answer();
+    for (let questions = 0; questions < 3; questions++) {
+      await me.answer();
+      await keepTakings(me);
+    }
     if (!(await fillInMissing(me))) return;
   }
 }

@@ -40,7 +40,7 @@ export function createExpenseReceipts(finance: Finance) {
         await dropReceipt(clientKeyFor(file));
       } catch (error) {
         failed.push(file);
-        finance.host.toast(`${file.name}: ${errorMessage(error, "Чек не загрузился")}`, "error");
+        finance.host.toast(`${file.name}:\n${errorMessage(error, "Чек не загрузился")}`, "error");
       }
     }
     if (failed.length && isSameActor()) dirExpensePending.set(pendingKey, failed);
