@@ -51,11 +51,14 @@ export interface MoneyClaims {
 
 /** What the editor notes about the edits of a row. */
 export interface RowEditMarks {
-  /** The typed name, present until it is resolved against the directory; no save starts meanwhile. */
+  /** The name that is being typed, present until its field is left; no save starts meanwhile. */
   _identityEditPending?: string;
   /** The other shifts on screen when somebody began to type the name: the person may have one there and mean a second. */
   _beside?: string[];
-  /** The card when somebody began to type another name: whose shift it was, and what had been typed for them. */
+  /**
+   * The card when somebody began to type another name: whose shift it was, and what had been typed for them. Present until
+   * `settlePerson` has ended the change.
+   */
   _personBefore?: ShiftContent & Pick<RowEditMarks, "_dirtyMoney" | "_levelTouched">;
   /** What stands in the name's field although it names nobody: the shift stays whose it was. */
   _unknownName?: string;

@@ -43,6 +43,25 @@ test("lowered takings wait while they are typed, and are asked about on Enter or
   expect(stored()).toBe(2500);
 });
 
+test("a slip in the name over checks is corrected before its question comes, and the day may be left at once", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  const { id } = storedShift(app, "Анна Ветрова");
+  const card = page.locator(`.beta-row[data-saved-id="${id}"]`);
+  await card.locator("[data-beta-toggle]").first().click();
+  await card.locator('[data-field="employee"]').fill("Кирилл Беляев");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.type("Дарья Соколова");
+  await page.locator(".sidebar [data-route=summary]").click();
+  const question = page.getByRole("dialog").filter({ hasText: "перейдут другому фотографу?" });
+  await expect(question).toContainText("Анна Ветрова → Дарья Соколова");
+  await button(page, "Да, перейдут").click();
+  await expect(page).toHaveURL(/#summary/);
+  expect(storedShift(app, "Дарья Соколова").id).toBe(id);
+});
+
 test("takings that cannot be saved stay out of the figures, and closing the day leads to them", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   const turnover = page.locator(".beta-hero .figure-hero");

@@ -3,7 +3,7 @@ import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
-import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
+import { areHandsFree } from "../../../lib/screen/free-hands";
 import { askWhoseChecks, isSomebodyElse } from "../../../lib/screen/whose-checks";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
@@ -39,12 +39,12 @@ function takeBackName(row: WorkdayRow): Partial<ShiftContent> {
   return pick(now, typed);
 }
 
+/** "held": the question waits for free hands. "stopped": the shift is again whose it was, or its name has changed meanwhile. */
+export type Halt = "held" | "stopped" | undefined;
 export type Handover = ReturnType<typeof createHandover>;
 
 export function createHandover(context: WorkdayContext, steps: EditSteps) {
   const { host, state, owners } = context;
-  /** Leaving the field commits the name a second time, and a slip is corrected, while the question waits or stands: each in its turn. */
-  const asking = new WeakMap<WorkdayRow, Promise<boolean>>();
   /** To whom how many checks may go. One more is another question. */
   const agreed = new WeakMap<WorkdayRow, string>();
 
@@ -59,27 +59,20 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     steps.commit(row);
   }
 
-  const questionOf = (employee: EmployeeRosterEntry, row: WorkdayRow) => `${employee.id} ${row._checkCount}`;
-
-  function needsNoWord(employee: EmployeeRosterEntry, row: WorkdayRow): boolean {
+  /** Nothing when the row may go on to that person. */
+  async function askForChecks(row: WorkdayRow, employee: EmployeeRosterEntry, isCurrent: StillCurrent): Promise<Halt> {
+    const { id, full_name: to } = employee;
     const former = cardOfFormer(row);
-    if (row.savedId === null || !row._checkCount || !former) return true;
-    if (agreed.get(row) === questionOf(employee, row)) return true;
-    const next = { id: employee.id, name: employee.full_name };
-    return !isSomebodyElse({ id: former.employee_id, name: former.employee }, next);
-  }
-
-  async function ask(employee: EmployeeRosterEntry, row: WorkdayRow, isCurrent: StillCurrent): Promise<boolean> {
-    if (!areHandsFree()) await handsAreFree();
-    if (!isCurrent()) return false;
-    const asked = questionOf(employee, row);
+    const question = `${id} ${row._checkCount}`;
+    if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question) return undefined;
+    if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return undefined;
+    if (!areHandsFree()) return "held";
     const sum = formatMoney(host, row._checkTotal);
-    const from = cardOfFormer(row)?.employee || "Выход";
-    const answer = await askWhoseChecks(host, { from, to: employee.full_name, sum });
-    if (!isCurrent()) return false;
+    const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
+    if (!isCurrent() || row.employee_id !== id) return "stopped";
     if (answer === "over") {
-      agreed.set(row, asked);
-      return true;
+      agreed.set(row, question);
+      return undefined;
     }
     const isLevelChosen = row._levelTouched;
     const typed = takeBackName(row);
@@ -87,23 +80,8 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
     steps.commit(row);
     render(context);
-    return false;
+    return "stopped";
   }
 
-  /** Answers whether the row may go on to that person. If not, the shift is again whose it was, or the name has changed meanwhile. */
-  async function mayGoTo(employee: EmployeeRosterEntry, row: WorkdayRow, mayWrite: StillCurrent): Promise<boolean> {
-    if (needsNoWord(employee, row)) return true;
-    const nameNow = () => row._identityEditPending ?? row.employee;
-    const name = nameNow();
-    const isCurrent = () => mayWrite() && state.rows.includes(row) && nameNow() === name;
-    const earlier = asking.get(row)?.catch(() => false);
-    const answer = (async () => {
-      await earlier;
-      return isCurrent() && (needsNoWord(employee, row) || ask(employee, row, isCurrent));
-    })();
-    asking.set(row, answer);
-    return answer;
-  }
-
-  return { mayGoTo };
+  return { askForChecks };
 }

@@ -1,4 +1,5 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
+import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { nameKey } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
@@ -10,7 +11,7 @@ import { render } from "../controller/painting";
 import { contentOf } from "../row-codec/read-row";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
-import type { Handover } from "./handover";
+import type { Halt, Handover } from "./handover";
 import { clearReferral, OWN_REFERRER } from "./referral";
 
 /** The sum that was typed with the name waits no longer than this to be sent. */
@@ -20,7 +21,6 @@ type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status
 
 function rememberPerson(row: WorkdayRow): void {
   delete row._unknownName;
-  if (!row.employee_id && row._checkCount === 0) return;
   const { _dirtyMoney, _levelTouched } = row;
   row._personBefore ??= { ...contentOf(row), _dirtyMoney: { ..._dirtyMoney }, _levelTouched };
 }
@@ -34,9 +34,9 @@ function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, 
  * A saved shift that has a person or checks would lose them with a name that names nobody: their phone shows no shift then.
  * The name's field goes on showing what was typed. Answers whether the shift has stayed theirs.
  */
-export function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): boolean {
+function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): boolean {
   const person = row._personBefore;
-  if (!person || row.savedId === null) return false;
+  if (!person || row.savedId === null || !(person.employee_id || row._checkCount)) return false;
   if (typed !== person.employee) row._unknownName = typed;
   row.employee = person.employee;
   for (const field of ["employee_id", "phone", "telegram"] as const) write(card, row, field, person[field]);
@@ -59,7 +59,8 @@ function unbind(card: HTMLElement, row: WorkdayRow): void {
 }
 
 /** The photographer and the trainee: typed freely, then resolved against the city's roster. */
-export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { mayGoTo }: Handover) {
+export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { askForChecks }: Handover) {
+  let newerRoster: Promise<unknown> | undefined;
   const levelOf = (employee: EmployeeRosterEntry) => CODE_TO_LEVEL[levelOnShift(employee, context.state.date)];
 
   /** Left on the shift, it would decide the pay of whoever has it now. */
@@ -114,7 +115,53 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { m
     const known = globals.findEmployeeByIdentity(name);
     if (!name || !context.isOnline() || (known && !isLevelUndecided(known.level_code))) return;
     const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, NEWER_ROSTER_MS));
-    await Promise.race([globals.ensureDirectory(true).catch(() => undefined), timeUp]);
+    // Each read disowns the one before.
+    newerRoster ??= globals
+      .ensureDirectory(true)
+      .catch(() => undefined)
+      .finally(() => {
+        newerRoster = undefined;
+      });
+    await Promise.race([newerRoster, timeUp]);
+  }
+
+  /** Whom the name means that was typed last. */
+  async function findPerson(row: WorkdayRow, isCurrent: StillCurrent, card: HTMLElement | null = null): Promise<void> {
+    const isSought = () => row._personBefore && !row.employee_id && row._identityEditPending === undefined;
+    while (isSought()) {
+      const typed = row.employee;
+      const name = typed.trim();
+      await loadRosterWith(name);
+      if (!isCurrent()) return;
+      if (!isSought() || row.employee !== typed) continue;
+      const employee = photographerCalled(name, row);
+      if (employee || !keepPerson(card, row, name)) write(card, row, "employee", employee?.full_name || name);
+      if (employee) write(card, row, "employee_id", employee.id);
+      // Of several the card asks which one it is.
+      else if (name && !employeesCalled(context.state.empDir, name).length) {
+        context.host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+      }
+      return;
+    }
+  }
+
+  /** Ends what the first key of another name has begun. Each save asks here first, so whoever waits for it waits for this, too. */
+  async function settlePerson(
+    row: WorkdayRow,
+    isCurrent: StillCurrent,
+    card: HTMLElement | null = null,
+  ): Promise<Halt> {
+    if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
+    const employee = globals.findEmployeeById(row.employee_id);
+    const halt = employee && (await askForChecks(row, employee, isCurrent));
+    if (halt) return halt;
+    if (employee && row._personBefore) autofillFromEmployee(card, row, employee);
+    if (employee && row._personBefore && employee.id === row.referrer_employee_id) {
+      clearReferral(row);
+      context.host.toast(OWN_REFERRER, "warn");
+    }
+    delete row._personBefore;
+    return undefined;
   }
 
   function typePhotographer({ card, row, control }: FieldEdit): void {
@@ -131,45 +178,17 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { m
     steps.commit(row);
   }
 
-  async function resolvePhotographer({ card, row, control }: FieldEdit): Promise<void> {
-    const { host, state } = context;
-    const typed = control.value;
-    const name = typed.trim();
-    if (row._identityEditPending === undefined) {
-      rememberPerson(row);
-      noteBeside(context, row);
-      row._identityEditPending = typed;
-      context.owners.rowCommands.scheduleRowSave(row);
-    }
-    const mayWrite = steps.captureEditorWrite();
-    await loadRosterWith(name);
-    const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
-    if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
-
-    const employee = photographerCalled(name, row);
-    if (employee && !(await mayGoTo(employee, row, mayWrite))) return;
+  async function editPhotographer(edit: FieldEdit): Promise<void> {
+    const { card, row, committed } = edit;
+    if (!committed || row._identityEditPending === undefined) typePhotographer(edit);
+    if (!committed || row._identityEditPending === undefined) return;
     delete row._identityEditPending;
-    if (employee || !keepPerson(card, row, name)) {
-      write(card, row, "employee", name);
-      unbind(card, row);
-      if (employee) autofillFromEmployee(card, row, employee);
-    }
-    delete row._personBefore;
-    if (row.employee_id && row.employee_id === row.referrer_employee_id) {
-      clearReferral(row);
-      host.toast(OWN_REFERRER, "warn");
-    }
+    const mayWrite = steps.captureEditorWrite();
+    const isCurrent = () => mayWrite() && context.state.rows.includes(row);
+    await findPerson(row, isCurrent, card);
+    if ((await settlePerson(row, isCurrent, card)) === "stopped") return;
     steps.commit(row);
     render(context);
-    // Of several the card asks which one it is.
-    if (name && !employee && !employeesCalled(state.empDir, name).length) {
-      host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
-    }
-  }
-
-  async function editPhotographer(edit: FieldEdit): Promise<void> {
-    if (edit.committed) await resolvePhotographer(edit);
-    else typePhotographer(edit);
   }
 
   function editTrainee({ row, control, committed }: FieldEdit): void {
@@ -201,7 +220,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { m
     render(context);
   }
 
-  return { autofillFromEmployee, editPhotographer, editTrainee, dropUnknownName };
+  return { autofillFromEmployee, findPerson, settlePerson, editPhotographer, editTrainee, dropUnknownName };
 }
 
 /**

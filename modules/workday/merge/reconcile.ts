@@ -16,6 +16,7 @@ export function takeServerVersion(row: WorkdayRow, server: WorkdayRow): void {
   markSettled(row);
   delete row._referralSelectionPending;
   delete row._identityEditPending;
+  delete row._personBefore;
   delete row._traineeEditPending;
   delete row._legacyRecovery;
 }

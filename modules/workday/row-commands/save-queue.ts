@@ -15,7 +15,7 @@ interface RowNotes {
   failures: number;
   levelChoices: number;
   beingDeleted: boolean;
-  /** Its last save stopped before the question about lowered takings. */
+  /** Its last save stopped before a question. */
   isHeld?: boolean;
 }
 
@@ -77,9 +77,7 @@ export function createSaveQueue(context: WorkdayContext) {
     delete row._saveError;
     row._unsynced = row._pendingSave = true;
     owners.drafts.persistAfterPaint();
-    // The editor schedules the row again once the typed name is resolved; the other edits go out with it.
-    if (row._identityEditPending === undefined) saveIn(SAVE_PAUSE_MS, row, false);
-    else cancelScheduledSave(row.id);
+    saveIn(SAVE_PAUSE_MS, row, false);
     return true;
   }
 
@@ -117,7 +115,6 @@ export function createSaveQueue(context: WorkdayContext) {
       row,
       readFirst,
       owner: context.captureWriteOwner(row._workdayScope),
-      isRestored: rowNotes.editedBy === undefined,
       levelChoices: () => rowNotes.levelChoices,
       isBeingTyped: () => isBeingTyped(row),
       hasNewerKeys: () => timers.get(row.id)?.readFirst === false,
@@ -141,7 +138,7 @@ export function createSaveQueue(context: WorkdayContext) {
     return outcome === "saved";
   }
 
-  /** Asks about the lowered takings whose question waits for the person to leave the fields. */
+  /** Asks what has waited for the person to leave the fields. */
   async function resumeHeldRows(): Promise<void> {
     state.rows.forEach(noteMeant);
     if (awaitsFreeHands) return;
@@ -162,7 +159,8 @@ export function createSaveQueue(context: WorkdayContext) {
           .filter((row) => !hasConflict(row))
           .map(async (row) => {
             const outcome = await saveRow(row);
-            return outcome === "held" ? !isBeingTyped(row) : outcome === "saved" || outcome === "again";
+            if (outcome !== "held") return outcome === "saved" || outcome === "again";
+            return !isBeingTyped(row) && handsAreFree().then(() => true);
           }),
       );
       // Another pass only after progress: a row edited in flight is sent again, a failed, queued or half-typed one is not.
@@ -171,12 +169,12 @@ export function createSaveQueue(context: WorkdayContext) {
     return false;
   }
 
-  /** Rows that nobody edited are never unsynced, and a conflict or a half-typed name waits for the operator. */
+  /** Rows that nobody edited are never unsynced, and a conflict waits for the operator. */
   function sendableRows(): WorkdayRow[] {
     if (!mayWriteNow() || !context.canWriteWorkday()) return [];
     return unsyncedRows()
-      .filter((row) => !hasConflict(row) && row._identityEditPending === undefined && !flightOf(row))
-      .filter((row) => !(notesOf(row).isHeld && hasCaretInTakings(row)));
+      .filter((row) => !hasConflict(row) && !flightOf(row))
+      .filter((row) => !(notesOf(row).isHeld && isBeingTyped(row)));
   }
 
   /** Arms the retry of every unconfirmed row that nothing else will send and that does not need the operator. */

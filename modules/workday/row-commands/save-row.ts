@@ -11,7 +11,7 @@ import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { keepPerson, noteBeside } from "../editor/people";
+import { noteBeside } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { joinShift } from "../merge/join-shift";
 import { shownVersion } from "../merge/shown-version";
@@ -43,7 +43,7 @@ const QUICK_READ_MS = 4000;
 /**
  * "saved": the server holds what was sent. "again": the row has changed and goes out anew. "retry": worth another
  * try later. "stopped": it waits for the operator or the outbox, or is no longer this screen's business.
- * "held": its takings are lower than the server's and still being typed.
+ * "held": a question about it waits until nobody types.
  */
 export type SaveOutcome = "saved" | "again" | "retry" | "stopped" | "held";
 
@@ -52,8 +52,6 @@ interface SaveAttempt {
   owner: StillCurrent;
   /** Compare with a fresh read of the day before anything is sent. */
   readFirst: boolean;
-  /** Came back from a draft, where a typed name is stored before it is resolved. */
-  isRestored: boolean;
   levelChoices(): number;
   /** On its way from 1900 to 2500 a sum is 2 for a moment, and a question would take the keyboard away. */
   isBeingTyped(): boolean;
@@ -159,14 +157,6 @@ export function createRowSaver(context: WorkdayContext) {
     return isTransient ? "retry" : "stopped";
   }
 
-  async function bindRestoredName(row: WorkdayRow, isCurrent: StillCurrent): Promise<void> {
-    await globals.ensureDirectory().catch(() => undefined);
-    if (!isCurrent() || row.employee_id || row._identityEditPending !== undefined) return;
-    const employee = globals.findEmployeeByIdentity(row.employee);
-    if (employee) owners.editor.autofillFromEmployee(null, row, employee);
-    else keepPerson(null, row, row.employee);
-  }
-
   /** Answers with the reason to send, or with nothing when the row has to be looked at again. */
   async function confirmReduction(
     { row, isBeingTyped }: SaveAttempt,
@@ -216,11 +206,6 @@ export function createRowSaver(context: WorkdayContext) {
     owners.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
-  }
-
-  function mayGoTo(...about: Parameters<typeof owners.editor.mayGoTo>): Promise<boolean> {
-    questions.begin();
-    return owners.editor.mayGoTo(...about).finally(questions.end);
   }
 
   function send(row: WorkdayRow, payload: WorkShiftPayload, hasQueue: boolean): Promise<JsonAnswer> {
@@ -421,12 +406,10 @@ export function createRowSaver(context: WorkdayContext) {
       if (hasConflict(row) && !hadConflict) return "stopped";
       if (!isReachable() && !offlineDayReady(context) && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
-      const isNameRestored = row._personBefore !== undefined || (attempt.isRestored && row.employee.trim() !== "");
-      if (isNameRestored && !row.employee_id) await bindRestoredName(row, isCurrent);
-      // Also after the name was typed a check may have come.
-      const employee = row._checkCount > 0 && globals.findEmployeeById(row.employee_id);
-      if (employee && !(await mayGoTo(employee, row, isCurrent))) return "stopped";
-      if (row._identityEditPending === undefined) delete row._personBefore;
+      await owners.editor.findPerson(row, isCurrent);
+      questions.begin();
+      const halt = await owners.editor.settlePerson(row, isCurrent).finally(questions.end);
+      if (halt) return halt;
       return await transmit(attempt, isCurrent);
     } catch (error) {
       return isCurrent() ? fail(row, error) : "stopped";

@@ -57,8 +57,8 @@ function linkHtml(href: string, label: string, picture: Html): Html {
 }
 
 /** Whom half a name may mean. Paid under it, nobody would get the money. */
-function personsMeant({ _identityEditPending: typing }: WorkdayRow, name: string): EmployeeRosterEntry[] {
-  const isOpen = mayEdit() && typing === undefined && !globals.findEmployeeByName(name);
+function personsMeant({ _personBefore: sought }: WorkdayRow, name: string): EmployeeRosterEntry[] {
+  const isOpen = mayEdit() && !sought && !globals.findEmployeeByName(name);
   return isOpen ? employeesCalled(state.empDir, name) : [];
 }
 
