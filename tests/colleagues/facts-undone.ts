@@ -2,7 +2,7 @@
 import { type AuditEvent, auditLog } from "../../server/ground/audit";
 import type { World } from "../../server/ground/world";
 import { bonusFact, decisionFact } from "./facts-people";
-import { cardFact, type Facts, personFact, sumFact, takingsFact, typedFact } from "./ledger";
+import { CARD_FIELDS, cardFact, type Facts, personFact, sumFact, takingsFact, typedFact } from "./ledger";
 
 type Restored = (world: World, event: AuditEvent, before: unknown) => Facts;
 
@@ -10,9 +10,12 @@ type Restored = (world: World, event: AuditEvent, before: unknown) => Facts;
 const FIELDS: Record<string, Restored> = {
   "work_shift employee_name": (world, { entityId }, name) => personFact(world, entityId, String(name)),
   "work_shift employee_id": () => ({}),
-  "work_shift level": () => ({}),
-  "work_shift start_time": (world, { entityId }, time) => cardFact(world, entityId, "start_time", String(time)),
-  "work_shift end_time": (world, { entityId }, time) => cardFact(world, entityId, "end_time", String(time)),
+  ...Object.fromEntries(
+    CARD_FIELDS.map((field): [string, Restored] => [
+      `work_shift ${field}`,
+      (world, { entityId }, value) => cardFact(world, entityId, field, String(value)),
+    ]),
+  ),
   "work_shift revenueMinor": (world, { entityId }, sum) => takingsFact(world, entityId, Number(sum) / 100),
   "work_shift bonusMinor": (world, { entityId }, sum) => typedFact(world, entityId, "bonus", Number(sum) / 100),
   "photo_check amountMinor": (world, { entityId }, sum) => ({

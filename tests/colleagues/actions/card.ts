@@ -22,15 +22,18 @@ interface Card {
   id: string;
 }
 
-async function openCard(me: Person, which = ".beta-row"): Promise<Card> {
-  await me.goTo("today");
-  const card = await me.any(which, "data-saved-id");
-  const isOpen = () => me.seen(`${card.row} [data-field=employee]`).isVisible();
-  // A press is refused where another card has just come to its place.
-  for (let tries = 0; tries < 3 && !(await isOpen()); tries++) {
-    await me.press(`${card.row} [data-beta-toggle]`);
-    await me.pause(200, 500);
+/** A press is refused where another card has just come to its place, and an Escape may fold the card again. */
+async function unfold(me: Person, row: string): Promise<void> {
+  for (let tries = 0; tries < 3 && !(await me.seen(`${row} [data-field=employee]`).isVisible()); tries++) {
+    await me.press(`${row} [data-beta-toggle]`);
+    await me.pause(300, 600);
   }
+}
+
+async function openCard(me: Person): Promise<Card> {
+  await me.goTo("today");
+  const card = await me.any(".beta-row", "data-saved-id");
+  await unfold(me, card.row);
   return card;
 }
 
@@ -62,12 +65,13 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   if (!isSeeded(world, id)) return;
   const field = `${row} [data-field=employee]`;
   let name = me.spare();
-  for (; me.chance(0.4); name = me.spare()) {
+  for (; me.chance(0.5); name = me.spare()) {
     await me.retype(field, name);
     await me.key("Tab");
     await me.pause(100, 2500);
     // The question whose checks they are shows the slip.
     if (await me.seen("dialog[open]").isVisible()) await me.key("Escape");
+    await unfold(me, row);
   }
   await me.retype(field, name);
   me.means(() => personFact(world, id, name), "#saveState");
