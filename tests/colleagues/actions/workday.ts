@@ -105,7 +105,9 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
   const lacking = "[data-field][aria-invalid=true]";
   let count = 0;
   for (; count < 12 && (await me.seen(`.beta-row ${lacking}`).isVisible()); count++) {
-    const { row, id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    const { id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    // Its mark goes with the first letter.
+    const row = `.beta-row[data-row-id="${id}"]`;
     const name = (await me.seen(`${row} ${lacking}`).getAttribute("data-field")) ?? "";
     const missing = MISSING[name];
     if (!missing) return false;
