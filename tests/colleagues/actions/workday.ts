@@ -7,9 +7,12 @@ import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
 
+/** Where everybody works on this evening. */
+export const CITY = "Северогорск";
+
 async function addShift(me: Person): Promise<void> {
   await me.goTo("today");
-  if ((await me.city()) !== "Северогорск") return;
+  if ((await me.city()) !== CITY) return;
   const name = me.spare();
   await me.press("[data-workday-add-row]");
   const last = me.page.locator(".beta-row:not([data-saved-id]), .beta-row[data-saved-id='']").last();
@@ -120,8 +123,8 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
   return count > 0;
 }
 
-/** Whoever is in the plan and has no shift did not come. Answers whether there was anybody. */
-async function noteAbsent(me: Person): Promise<boolean> {
+/** Whoever is in the plan and has no shift did not come. */
+async function noteAbsent(me: Person): Promise<void> {
   const absent = "#dayPlanDialog[open] [data-dp-no-show]";
   let count = 0;
   for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
@@ -130,11 +133,24 @@ async function noteAbsent(me: Person): Promise<boolean> {
     await me.seen(row).waitFor({ state: "hidden" });
   }
   if (count) await me.key("Escape");
-  return count > 0;
+}
+
+/** Of what a colleague has changed meanwhile, one's own version holds. */
+async function settleCards(me: Person): Promise<void> {
+  const question = ".workday-note.is-conflict :is([data-workday-takings=own], [data-workday-resolve-conflicts])";
+  for (let count = 0; count < 6 && (await me.seen(question).isVisible()); count++) {
+    await me.press(question);
+    await me.answer();
+    await me.pause(500, 1000);
+  }
 }
 
 async function goToToday(me: Person): Promise<void> {
   await me.goTo("today");
+  if ((await me.city()) !== CITY) {
+    await me.press("#citySwitcherButton");
+    await me.press(`.city-switcher-option:has-text("${CITY}")`);
+  }
   for (let date = await me.valueOf("#businessDate"); date !== TEST_DATE; date = await me.valueOf("#businessDate"))
     await me.press(`[data-date-step="${date < TEST_DATE ? 1 : -1}"]`);
 }
@@ -143,7 +159,8 @@ async function goToToday(me: Person): Promise<void> {
 export async function closeDay(me: Person, world: World): Promise<void> {
   await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
+  for (let tries = 0; tries < 4 && !isClosed(world, city, date); tries++) {
+    await settleCards(me);
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
     for (let questions = 0; questions < 3; questions++) {
@@ -152,7 +169,7 @@ export async function closeDay(me: Person, world: World): Promise<void> {
     }
     // While it is on its way, the button is shut.
     await me.seen("#closeShiftButton:enabled").waitFor();
-    if (!(await fillInMissing(me, world)) && !(await noteAbsent(me))) return;
+    if (!(await fillInMissing(me, world))) await noteAbsent(me);
   }
 }
 
