@@ -2,16 +2,17 @@
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
 import { auditLog } from "../../server/ground/audit";
-import { type App, expect, test } from "../support/app";
+import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
-import { CARD } from "./actions/card";
+import { CARD, NAMING } from "./actions/card";
 import type { Action } from "./actions/hands";
-import { closeDay } from "./actions/workday";
+import { CITY, closeDay, openClosedDay } from "./actions/workday";
 import { prepareDay } from "./dawn";
-import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
+import { type Difference, differences, factsOf, isClosed, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
-const SEED = process.env.SEED ?? String(Date.now() % 10_000);
+/** Of the day that runs. */
+let seed = "";
 const ROUND_MS = Number(process.env.MINUTES ?? 1.5) * 60_000;
 /** Fewer of them, on a busy machine: `WHO=manager,regional`. */
 const WHO = process.env.WHO?.split(",") ?? Object.keys(ACTIONS);
@@ -73,10 +74,11 @@ const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
   "all clocks jump by 10 min": (app) => app.fastForward(600_000),
 };
 
-/** An evening is spent on the cards, and whoever is cut off goes on with the same record. */
+/** An evening begins with who has come, and is spent on the cards. Whoever is cut off goes on with the same record. */
 function choicesOf({ login, isCutOff }: Person, last: string, random: () => number): [string, Action][] {
   const all = Object.entries(ACTIONS[login] ?? {});
   if (EACH) return all;
+  if (!last && NAMING in (ACTIONS[login] ?? {})) return all.filter(([name]) => name === NAMING);
   const ofCards = all.filter(([name]) => name in CARD);
   if (isCutOff) return last in CARD ? ofCards : all.filter(([name]) => name === last);
   return ofCards.length && random() < 0.5 ? ofCards : all;
@@ -85,20 +87,20 @@ function choicesOf({ login, isCutOff }: Person, last: string, random: () => numb
 async function live(app: App, person: Person, end: number): Promise<void> {
   let last = "";
   for (let turn = 0; Date.now() < end; turn++) {
-    const seed = `${SEED} ${person.login} ${turn}`;
-    const random = randomBy(seed);
+    const dice = `${seed} ${person.login} ${turn}`;
+    const random = randomBy(dice);
     const choices = choicesOf(person, last, random);
     const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(random() * choices.length)] ?? [];
     if (!name || !action) return;
     last = name;
     await person.clear().catch(() => {});
-    const outcome = await person.act(name, `${seed} ${name}`, () => action(person, app.world));
+    const outcome = await person.act(name, `${dice} ${name}`, () => action(person, app.world));
     tell(app, person.login, `${name}: ${outcome}`);
   }
 }
 
 async function makeTrouble(app: App, people: Person[], end: number): Promise<void> {
-  const random = randomBy(`${SEED} trouble`);
+  const random = randomBy(`${seed} trouble`);
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item;
   while (Date.now() < end) {
     await sleep(2000 + random() * 4000);
@@ -143,6 +145,20 @@ async function settle(app: App, people: Person[]): Promise<void> {
   for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
 }
 
+/** Somebody closes the day, with all its questions, and the owner has to open it again. Answers what nobody could do. */
+async function endEvening(app: App, people: Person[]): Promise<string[]> {
+  const undone: string[] = [];
+  for (const [name, doIt] of Object.entries({ "closes the day": closeDay, "opens the closed day": openClosedDay })) {
+    const person = people.find(({ login }) => name in (ACTIONS[login] ?? {}));
+    if (!person) continue;
+    await person.clear().catch(() => {});
+    const outcome = `${name}: ${await person.act(name, seed, () => doIt(person, app.world))}`;
+    tell(app, person.login, outcome);
+    if (isClosed(app.world, CITY, TEST_DATE) !== (doIt === closeDay)) undone.push(`${person.login} ${outcome}`);
+  }
+  return undone;
+}
+
 function report({ fact, before, found, notes }: Difference): string {
   const told = notes.map(({ time, who, action, meant, told, words }) => {
     const values = [...new Set(meant.map((facts) => facts[fact]))].join(" or ");
@@ -153,8 +169,9 @@ function report({ fact, before, found, notes }: Difference): string {
   );
 }
 
-test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
-  test.setTimeout(ROUND_MS + 300_000);
+async function liveThroughDay(app: App): Promise<void> {
+  // A busy machine takes minutes to start six browsers.
+  test.setTimeout(ROUND_MS + 900_000);
   // Of refused and lost requests. Anything else in the console fails the round.
   app.expectError(/failed to load|Не удалось загрузить/i);
   prepareDay(app, Object.values(LAST_DIGITS));
@@ -170,25 +187,29 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;
   // Over a slow network people go on before they are answered.
-  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${SEED} network`)() * 1000);
+  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${seed} network`)() * 1000);
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   tell(app, "everybody", "— the day is over, the network is well again");
   app.switches.heal();
   const unsaved = await leftUnsaved(people);
   await settle(app, people);
-  const closer = EACH ? undefined : people.find(({ login }) => "closes the day" in (ACTIONS[login] ?? {}));
-  if (closer)
-    tell(app, closer.login, `closes the day: ${await closer.act("closes the day", SEED, () => closeDay(closer))}`);
+  const undone = EACH ? [] : await endEvening(app, people);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
   const found = differences(before, after, notes);
   const saved = notes.filter(({ told }) => told === "saved").length;
-  console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
+  console.log(`\nSeed ${seed}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
   const silent = lostInSilence(after, notes).map(
     ({ time, who, action, meant, words }) =>
       `not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
   );
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
-  console.log([...found.map(report), ...unseen, ...silent, ...unsaved].join("\n"));
-  expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved]).toEqual([]);
-});
+  console.log([...found.map(report), ...unseen, ...silent, ...unsaved, ...undone].join("\n"));
+  expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved, ...undone]).toEqual([]);
+}
+
+for (const each of (process.env.SEED ?? "").split(","))
+  test(`a day of colleagues, seed ${each}`, async ({ app }) => {
+    seed = each;
+    await liveThroughDay(app);
+  });

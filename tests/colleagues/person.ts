@@ -20,12 +20,12 @@ export interface Note {
   isInterrupted?: true;
 }
 
+const REFUSED =
+  /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
+
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
-  [
-    "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i,
-  ],
+  ["refused", REFUSED],
   [
     "waits",
     /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|после связи|ждёт отправки|ждёт подтверждения сервера|ожидает (отправки|подтверждения)|офлайн|нет связи|нет сети/i,
@@ -100,6 +100,13 @@ export const sparePeople = (lastDigit: number) =>
 export const isSpare = (name: string) => name.startsWith(SPARE);
 
 const LISTENS_MS = 6000;
+
+/** What a press has waited for, and what lay over it. */
+function reasonOf(error: string): string {
+  const [, wanted] = /waiting for (.+)/.exec(error) ?? [];
+  const [, cover] = /- (.+) intercepts pointer events/.exec(error) ?? [];
+  return [wanted ?? error.slice(0, 80), cover].filter(Boolean).join(" under ");
+}
 
 export type Person = Awaited<ReturnType<typeof createPerson>>;
 
@@ -333,7 +340,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
       const failure = await doIt().then(
         () => "",
-        (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
+        (error) => `gave up (${reasonOf(String(error))}) `,
       );
       if (!note) return failure || "done";
       const heard: Note = note;
@@ -345,7 +352,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
-      // Over a slow network, the same words come first for what was done before.
+      // Over a slow network, the same words of success come first for what was done before.
       const last = me.notes.at(-2);
       const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
@@ -353,7 +360,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         heard.words = (await spoken()).slice(heardBefore);
         const text = heard.words
           .filter((each) => isAbout(each, heard))
-          .slice(unanswered)
+          .filter((each, place) => place >= unanswered || REFUSED.test(each))
           .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused" || (heard.told === "waits" && me.isCutOff)) break;

@@ -65,7 +65,7 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   if (!isSeeded(world, id)) return;
   const field = `${row} [data-field=employee]`;
   let name = me.spare();
-  for (; me.chance(0.5); name = me.spare()) {
+  for (let slips = me.pick([0, 1, 1, 2]); slips > 0; slips--, name = me.spare()) {
     await me.retype(field, name);
     await me.key("Tab");
     await me.pause(100, 2500);
@@ -164,9 +164,13 @@ async function answerForAddedChecks(me: Person, world: World): Promise<void> {
 async function deleteShift(me: Person, world: World): Promise<void> {
   const { row, id } = await openCard(me);
   await me.press(`${row} [data-delete-row]`);
-  me.means(() => deletedFacts(world, id));
+  me.means(() => deletedFacts(world, id), "#saveState");
   await me.answer();
+  // Until then, the state speaks of what was saved before.
+  await me.seen("dialog[open]").waitFor({ state: "hidden", timeout: 8000 });
 }
+
+export const NAMING = "names somebody on a card";
 
 /** All that one card takes. Whoever has lost the network goes on with the same one. */
 export const CARD: Record<string, Action> = {
@@ -175,7 +179,7 @@ export const CARD: Record<string, Action> = {
   "answers whose takings hold": answerWhoseTakings,
   "answers for added checks": answerForAddedChecks,
   "types a bonus": typeBonus,
-  "names somebody on a card": nameSomebody,
+  [NAMING]: nameSomebody,
   "names somebody on a card again": nameSomebody,
   "types a time": typeTime,
   "chooses a level": chooseLevel,

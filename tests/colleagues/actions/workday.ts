@@ -2,14 +2,17 @@
 import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
 import { heldFact } from "../facts-office";
-import { closedFact, newShiftFact, sumFact } from "../ledger";
+import { type CARD_FIELDS, cardFact, closedFact, isClosed, isSeeded, newShiftFact, sumFact } from "../ledger";
 import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
 
+/** Where everybody works on this evening. */
+export const CITY = "Северогорск";
+
 async function addShift(me: Person): Promise<void> {
   await me.goTo("today");
-  if ((await me.city()) !== "Северогорск") return;
+  if ((await me.city()) !== CITY) return;
   const name = me.spare();
   await me.press("[data-workday-add-row]");
   const last = me.page.locator(".beta-row:not([data-saved-id]), .beta-row[data-saved-id='']").last();
@@ -93,48 +96,94 @@ async function keepTakings(me: Person): Promise<void> {
   await me.press(`${dialog} [type=submit]`);
 }
 
-const MISSING = { location: "Причал", camera: "R6", startedAt: "1200", endedAt: "2110" };
+const MISSING: Record<string, { text: string; fact?: (typeof CARD_FIELDS)[number]; value?: string }> = {
+  location: { text: "Причал", fact: "location_name" },
+  camera: { text: "R6" },
+  startedAt: { text: "1200", fact: "start_time", value: "12:00" },
+  endedAt: { text: "2110", fact: "end_time", value: "21:10" },
+};
 
 /** Answers whether something was missing. */
-async function fillInMissing(me: Person): Promise<boolean> {
-  const field = ".beta-row [data-field][aria-invalid=true]";
+async function fillInMissing(me: Person, world: World): Promise<boolean> {
+  const lacking = "[data-field][aria-invalid=true]";
   let count = 0;
-  for (; count < 12 && (await me.seen(field).isVisible()); count++) {
-    const name = await me.seen(field).getAttribute("data-field");
-    const text = Object.entries(MISSING).find(([each]) => each === name)?.[1];
-    if (!text) return false;
-    await me.retype(`.beta-row [data-field=${name}][aria-invalid=true]`, text);
-    await me.key("Tab");
+  for (; count < 12 && (await me.seen(`.beta-row ${lacking}`).isVisible()); count++) {
+    const { id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    // Its mark goes with the first letter.
+    const row = `.beta-row[data-row-id="${id}"]`;
+    const name = (await me.seen(`${row} ${lacking}`).getAttribute("data-field")) ?? "";
+    const missing = MISSING[name];
+    if (!missing) return false;
+    const { text, fact, value = text } = missing;
+    await me.retype(`${row} [data-field=${name}]`, text);
+    const shift = (await me.seen(row).getAttribute("data-saved-id")) || id;
+    if (fact && isSeeded(world, shift)) me.means(() => cardFact(world, shift, fact, value), "#saveState");
+    await me.key(me.pick(["Tab", "Enter"]));
   }
   return count > 0;
 }
 
-/** The questions before it name what goes into the books. */
-export async function closeDay(me: Person): Promise<void> {
+/** Whoever is in the plan and has no shift did not come. */
+async function noteAbsent(me: Person): Promise<void> {
+  const absent = "#dayPlanDialog[open] [data-dp-no-show]";
+  let count = 0;
+  for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
+    const { row } = await me.any(absent, "data-dp-no-show");
+    await me.press(row);
+    await me.seen(row).waitFor({ state: "hidden" });
+  }
+  if (count) await me.key("Escape");
+}
+
+/** Of what a colleague has changed meanwhile, one's own version holds. */
+async function settleCards(me: Person): Promise<void> {
+  const question = ".workday-note.is-conflict :is([data-workday-takings=own], [data-workday-resolve-conflicts])";
+  for (let count = 0; count < 6 && (await me.seen(question).isVisible()); count++) {
+    await me.press(question);
+    await me.answer();
+    await me.pause(500, 1000);
+  }
+}
+
+async function goToToday(me: Person): Promise<void> {
   await me.goTo("today");
+  if ((await me.city()) !== CITY) {
+    await me.press("#citySwitcherButton");
+    await me.press(`.city-switcher-option:has-text("${CITY}")`);
+  }
+  for (let date = await me.valueOf("#businessDate"); date !== TEST_DATE; date = await me.valueOf("#businessDate"))
+    await me.press(`[data-date-step="${date < TEST_DATE ? 1 : -1}"]`);
+}
+
+/** The questions before it name what goes into the books. */
+export async function closeDay(me: Person, world: World): Promise<void> {
+  await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
-    if (tries) me.takeBack();
+  for (let tries = 0; tries < 4 && !isClosed(world, city, date); tries++) {
+    await settleCards(me);
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
     for (let questions = 0; questions < 3; questions++) {
       await me.answer();
       await keepTakings(me);
     }
-    if (!(await fillInMissing(me))) return;
+    // While it is on its way, the button is shut.
+    await me.seen("#closeShiftButton:enabled").waitFor();
+    if (!(await fillInMissing(me, world))) await noteAbsent(me);
   }
 }
 
 /** Mostly it is too early. */
-const closeDayEarly: Action = async (me) => {
-  if (me.chance(0.3)) await closeDay(me);
+const closeDayEarly: Action = async (me, world) => {
+  if (me.chance(0.3)) await closeDay(me, world);
 };
 
 /** Not everybody may. */
-export async function openClosedDay(me: Person): Promise<void> {
-  await me.goTo("today");
+export async function openClosedDay(me: Person, world: World): Promise<void> {
+  await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  await me.seen("#reopenShiftButton").waitFor({ timeout: 3000 });
+  if (!isClosed(world, city, date)) return;
+  await me.seen("#reopenShiftButton").waitFor();
   me.means(() => closedFact(city, date, false));
   await me.press("#reopenShiftButton");
   for (let questions = 0; questions < 2; questions++) await me.answer();
