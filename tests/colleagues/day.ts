@@ -4,9 +4,9 @@ import { sleep } from "../../lib/async";
 import { auditLog } from "../../server/ground/audit";
 import { type App, expect, test } from "../support/app";
 import { ACTIONS } from "./actions";
-import { CARD } from "./actions/card";
+import { CARD, NAMING } from "./actions/card";
 import type { Action } from "./actions/hands";
-import { closeDay } from "./actions/workday";
+import { closeDay, openClosedDay } from "./actions/workday";
 import { prepareDay } from "./dawn";
 import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
@@ -73,10 +73,11 @@ const TROUBLES: Record<string, (app: App, person: Person) => unknown> = {
   "all clocks jump by 10 min": (app) => app.fastForward(600_000),
 };
 
-/** An evening is spent on the cards, and whoever is cut off goes on with the same record. */
+/** An evening begins with who has come, and is spent on the cards. Whoever is cut off goes on with the same record. */
 function choicesOf({ login, isCutOff }: Person, last: string, random: () => number): [string, Action][] {
   const all = Object.entries(ACTIONS[login] ?? {});
   if (EACH) return all;
+  if (!last && NAMING in (ACTIONS[login] ?? {})) return all.filter(([name]) => name === NAMING);
   const ofCards = all.filter(([name]) => name in CARD);
   if (isCutOff) return last in CARD ? ofCards : all.filter(([name]) => name === last);
   return ofCards.length && random() < 0.5 ? ofCards : all;
@@ -143,6 +144,14 @@ async function settle(app: App, people: Person[]): Promise<void> {
   for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
 }
 
+/** Somebody closes the day, with all its questions, and the owner has to open it again. */
+async function endEvening(app: App, people: Person[]): Promise<void> {
+  for (const [name, doIt] of Object.entries({ "closes the day": closeDay, "opens the closed day": openClosedDay })) {
+    const person = people.find(({ login }) => name in (ACTIONS[login] ?? {}));
+    if (person) tell(app, person.login, `${name}: ${await person.act(name, SEED, () => doIt(person, app.world))}`);
+  }
+}
+
 function report({ fact, before, found, notes }: Difference): string {
   const told = notes.map(({ time, who, action, meant, told, words }) => {
     const values = [...new Set(meant.map((facts) => facts[fact]))].join(" or ");
@@ -154,7 +163,8 @@ function report({ fact, before, found, notes }: Difference): string {
 }
 
 test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
-  test.setTimeout(ROUND_MS + 300_000);
+  // A busy machine takes minutes to start six browsers.
+  test.setTimeout(ROUND_MS + 900_000);
   // Of refused and lost requests. Anything else in the console fails the round.
   app.expectError(/failed to load|Не удалось загрузить/i);
   prepareDay(app, Object.values(LAST_DIGITS));
@@ -176,9 +186,7 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   app.switches.heal();
   const unsaved = await leftUnsaved(people);
   await settle(app, people);
-  const closer = EACH ? undefined : people.find(({ login }) => "closes the day" in (ACTIONS[login] ?? {}));
-  if (closer)
-    tell(app, closer.login, `closes the day: ${await closer.act("closes the day", SEED, () => closeDay(closer))}`);
+  if (!EACH) await endEvening(app, people);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
   const found = differences(before, after, notes);

@@ -82,6 +82,9 @@ export const closedFact = (city: string, date: string, isClosed: boolean): Facts
   [`closed days: ${city}, ${date}`]: Number(isClosed),
 });
 
+export const isClosed = (world: World, city: string, date: string): boolean =>
+  datesOf(world).some((day) => day.city.title === city && day.date === date && day.closedWith !== undefined);
+
 const deletionFact = (id: string) => `deletions of shift ${id}`;
 
 /** Its checks leave the money with it. */

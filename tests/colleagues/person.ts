@@ -101,6 +101,13 @@ export const isSpare = (name: string) => name.startsWith(SPARE);
 
 const LISTENS_MS = 6000;
 
+/** What a press has waited for, and what lay over it. */
+function reasonOf(error: string): string {
+  const [, wanted] = /waiting for (.+)/.exec(error) ?? [];
+  const [, cover] = /- (.+) intercepts pointer events/.exec(error) ?? [];
+  return [wanted ?? error.slice(0, 80), cover].filter(Boolean).join(" under ");
+}
+
 export type Person = Awaited<ReturnType<typeof createPerson>>;
 
 export async function createPerson(login: string, lastDigit: number, first: Page, now: () => number) {
@@ -333,7 +340,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
       const failure = await doIt().then(
         () => "",
-        (error) => `gave up (${String(error).match(/waiting for (.+)/)?.[1] ?? String(error).slice(0, 80)}) `,
+        (error) => `gave up (${reasonOf(String(error))}) `,
       );
       if (!note) return failure || "done";
       const heard: Note = note;

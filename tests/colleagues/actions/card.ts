@@ -164,9 +164,13 @@ async function answerForAddedChecks(me: Person, world: World): Promise<void> {
 async function deleteShift(me: Person, world: World): Promise<void> {
   const { row, id } = await openCard(me);
   await me.press(`${row} [data-delete-row]`);
-  me.means(() => deletedFacts(world, id));
+  me.means(() => deletedFacts(world, id), "#saveState");
   await me.answer();
+  // Until then, the state speaks of what was saved before.
+  await me.seen("dialog[open]").waitFor({ state: "hidden" });
 }
+
+export const NAMING = "names somebody on a card";
 
 /** All that one card takes. Whoever has lost the network goes on with the same one. */
 export const CARD: Record<string, Action> = {
@@ -175,7 +179,7 @@ export const CARD: Record<string, Action> = {
   "answers whose takings hold": answerWhoseTakings,
   "answers for added checks": answerForAddedChecks,
   "types a bonus": typeBonus,
-  "names somebody on a card": nameSomebody,
+  [NAMING]: nameSomebody,
   "names somebody on a card again": nameSomebody,
   "types a time": typeTime,
   "chooses a level": chooseLevel,

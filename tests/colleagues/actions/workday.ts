@@ -2,7 +2,7 @@
 import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
 import { heldFact } from "../facts-office";
-import { closedFact, newShiftFact, sumFact } from "../ledger";
+import { closedFact, isClosed, newShiftFact, sumFact } from "../ledger";
 import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
@@ -109,9 +109,15 @@ async function fillInMissing(me: Person): Promise<boolean> {
   return count > 0;
 }
 
+async function goToToday(me: Person): Promise<void> {
+  await me.goTo("today");
+  for (let date = await me.valueOf("#businessDate"); date !== TEST_DATE; date = await me.valueOf("#businessDate"))
+    await me.press(`[data-date-step="${date < TEST_DATE ? 1 : -1}"]`);
+}
+
 /** The questions before it name what goes into the books. */
 export async function closeDay(me: Person): Promise<void> {
-  await me.goTo("today");
+  await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
     if (tries) me.takeBack();
@@ -131,10 +137,11 @@ const closeDayEarly: Action = async (me) => {
 };
 
 /** Not everybody may. */
-export async function openClosedDay(me: Person): Promise<void> {
-  await me.goTo("today");
+export async function openClosedDay(me: Person, world: World): Promise<void> {
+  await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  await me.seen("#reopenShiftButton").waitFor({ timeout: 3000 });
+  if (!isClosed(world, city, date)) return;
+  await me.seen("#reopenShiftButton").waitFor();
   me.means(() => closedFact(city, date, false));
   await me.press("#reopenShiftButton");
   for (let questions = 0; questions < 2; questions++) await me.answer();
