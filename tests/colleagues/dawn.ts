@@ -50,8 +50,11 @@ function proposeBonuses(world: World): void {
 }
 
 export function prepareDay({ world, api }: App, lastDigits: readonly number[]): void {
-  // Without these hours nobody can close the day.
-  for (const { fields } of dayOf(cityByCode(world, CITY), TEST_DATE).shifts) fields.end_time ||= "21:00";
+  const { shifts } = dayOf(cityByCode(world, CITY), TEST_DATE);
+  for (const { fields } of shifts) fields.end_time ||= "21:00";
+  // Without it nobody can close the day.
+  const [first] = shifts;
+  if (first) first.fields.location_name = "";
   holdChecks(world);
   handInTasks(world);
   proposeBonuses(world);

@@ -65,7 +65,7 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   if (!isSeeded(world, id)) return;
   const field = `${row} [data-field=employee]`;
   let name = me.spare();
-  for (; me.chance(0.5); name = me.spare()) {
+  for (let slips = me.pick([0, 1, 1, 2]); slips > 0; slips--, name = me.spare()) {
     await me.retype(field, name);
     await me.key("Tab");
     await me.pause(100, 2500);
@@ -167,7 +167,7 @@ async function deleteShift(me: Person, world: World): Promise<void> {
   me.means(() => deletedFacts(world, id), "#saveState");
   await me.answer();
   // Until then, the state speaks of what was saved before.
-  await me.seen("dialog[open]").waitFor({ state: "hidden" });
+  await me.seen("dialog[open]").waitFor({ state: "hidden", timeout: 8000 });
 }
 
 export const NAMING = "names somebody on a card";

@@ -2,7 +2,7 @@
 import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
 import { heldFact } from "../facts-office";
-import { closedFact, isClosed, newShiftFact, sumFact } from "../ledger";
+import { type CARD_FIELDS, cardFact, closedFact, isClosed, isSeeded, newShiftFact, sumFact } from "../ledger";
 import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
@@ -93,19 +93,41 @@ async function keepTakings(me: Person): Promise<void> {
   await me.press(`${dialog} [type=submit]`);
 }
 
-const MISSING = { location: "Причал", camera: "R6", startedAt: "1200", endedAt: "2110" };
+const MISSING: Record<string, { text: string; fact?: (typeof CARD_FIELDS)[number]; value?: string }> = {
+  location: { text: "Причал", fact: "location_name" },
+  camera: { text: "R6" },
+  startedAt: { text: "1200", fact: "start_time", value: "12:00" },
+  endedAt: { text: "2110", fact: "end_time", value: "21:10" },
+};
 
 /** Answers whether something was missing. */
-async function fillInMissing(me: Person): Promise<boolean> {
-  const field = ".beta-row [data-field][aria-invalid=true]";
+async function fillInMissing(me: Person, world: World): Promise<boolean> {
+  const lacking = "[data-field][aria-invalid=true]";
   let count = 0;
-  for (; count < 12 && (await me.seen(field).isVisible()); count++) {
-    const name = await me.seen(field).getAttribute("data-field");
-    const text = Object.entries(MISSING).find(([each]) => each === name)?.[1];
-    if (!text) return false;
-    await me.retype(`.beta-row [data-field=${name}][aria-invalid=true]`, text);
-    await me.key("Tab");
+  for (; count < 12 && (await me.seen(`.beta-row ${lacking}`).isVisible()); count++) {
+    const { row, id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    const name = (await me.seen(`${row} ${lacking}`).getAttribute("data-field")) ?? "";
+    const missing = MISSING[name];
+    if (!missing) return false;
+    const { text, fact, value = text } = missing;
+    await me.retype(`${row} [data-field=${name}]`, text);
+    const shift = (await me.seen(row).getAttribute("data-saved-id")) || id;
+    if (fact && isSeeded(world, shift)) me.means(() => cardFact(world, shift, fact, value), "#saveState");
+    await me.key(me.pick(["Tab", "Enter"]));
   }
+  return count > 0;
+}
+
+/** Whoever is in the plan and has no shift did not come. Answers whether there was anybody. */
+async function noteAbsent(me: Person): Promise<boolean> {
+  const absent = "#dayPlanDialog[open] [data-dp-no-show]";
+  let count = 0;
+  for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
+    const { row } = await me.any(absent, "data-dp-no-show");
+    await me.press(row);
+    await me.seen(row).waitFor({ state: "hidden" });
+  }
+  if (count) await me.key("Escape");
   return count > 0;
 }
 
@@ -116,24 +138,25 @@ async function goToToday(me: Person): Promise<void> {
 }
 
 /** The questions before it name what goes into the books. */
-export async function closeDay(me: Person): Promise<void> {
+export async function closeDay(me: Person, world: World): Promise<void> {
   await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
-    if (tries) me.takeBack();
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
     for (let questions = 0; questions < 3; questions++) {
       await me.answer();
       await keepTakings(me);
     }
-    if (!(await fillInMissing(me))) return;
+    // While it is on its way, the button is shut.
+    await me.seen("#closeShiftButton:enabled").waitFor();
+    if (!(await fillInMissing(me, world)) && !(await noteAbsent(me))) return;
   }
 }
 
 /** Mostly it is too early. */
-const closeDayEarly: Action = async (me) => {
-  if (me.chance(0.3)) await closeDay(me);
+const closeDayEarly: Action = async (me, world) => {
+  if (me.chance(0.3)) await closeDay(me, world);
 };
 
 /** Not everybody may. */
