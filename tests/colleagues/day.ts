@@ -11,7 +11,8 @@ import { prepareDay } from "./dawn";
 import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
-const SEED = process.env.SEED ?? String(Date.now() % 10_000);
+/** Of the day that runs. */
+let seed = "";
 const ROUND_MS = Number(process.env.MINUTES ?? 1.5) * 60_000;
 /** Fewer of them, on a busy machine: `WHO=manager,regional`. */
 const WHO = process.env.WHO?.split(",") ?? Object.keys(ACTIONS);
@@ -86,20 +87,20 @@ function choicesOf({ login, isCutOff }: Person, last: string, random: () => numb
 async function live(app: App, person: Person, end: number): Promise<void> {
   let last = "";
   for (let turn = 0; Date.now() < end; turn++) {
-    const seed = `${SEED} ${person.login} ${turn}`;
-    const random = randomBy(seed);
+    const dice = `${seed} ${person.login} ${turn}`;
+    const random = randomBy(dice);
     const choices = choicesOf(person, last, random);
     const [name, action] = choices[EACH ? turn + EACH - 1 : Math.floor(random() * choices.length)] ?? [];
     if (!name || !action) return;
     last = name;
     await person.clear().catch(() => {});
-    const outcome = await person.act(name, `${seed} ${name}`, () => action(person, app.world));
+    const outcome = await person.act(name, `${dice} ${name}`, () => action(person, app.world));
     tell(app, person.login, `${name}: ${outcome}`);
   }
 }
 
 async function makeTrouble(app: App, people: Person[], end: number): Promise<void> {
-  const random = randomBy(`${SEED} trouble`);
+  const random = randomBy(`${seed} trouble`);
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item;
   while (Date.now() < end) {
     await sleep(2000 + random() * 4000);
@@ -148,7 +149,7 @@ async function settle(app: App, people: Person[]): Promise<void> {
 async function endEvening(app: App, people: Person[]): Promise<void> {
   for (const [name, doIt] of Object.entries({ "closes the day": closeDay, "opens the closed day": openClosedDay })) {
     const person = people.find(({ login }) => name in (ACTIONS[login] ?? {}));
-    if (person) tell(app, person.login, `${name}: ${await person.act(name, SEED, () => doIt(person, app.world))}`);
+    if (person) tell(app, person.login, `${name}: ${await person.act(name, seed, () => doIt(person, app.world))}`);
   }
 }
 
@@ -162,7 +163,7 @@ function report({ fact, before, found, notes }: Difference): string {
   );
 }
 
-test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
+async function liveThroughDay(app: App): Promise<void> {
   // A busy machine takes minutes to start six browsers.
   test.setTimeout(ROUND_MS + 900_000);
   // Of refused and lost requests. Anything else in the console fails the round.
@@ -180,7 +181,7 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   const [before, logged] = [factsOf(app.world), auditLog(app.world).length];
   const end = Date.now() + ROUND_MS;
   // Over a slow network people go on before they are answered.
-  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${SEED} network`)() * 1000);
+  if (!EACH) app.switches.delayReply({ path: /^\/api\// }, 1000 + randomBy(`${seed} network`)() * 1000);
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   tell(app, "everybody", "— the day is over, the network is well again");
   app.switches.heal();
@@ -191,7 +192,7 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   const after = factsOf(app.world);
   const found = differences(before, after, notes);
   const saved = notes.filter(({ told }) => told === "saved").length;
-  console.log(`\nSeed ${SEED}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
+  console.log(`\nSeed ${seed}: ${notes.length} things meant, ${saved} told to be saved, ${found.length} differences`);
   const silent = lostInSilence(after, notes).map(
     ({ time, who, action, meant, words }) =>
       `not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
@@ -199,4 +200,10 @@ test(`a day of colleagues, seed ${SEED}`, async ({ app }) => {
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
   console.log([...found.map(report), ...unseen, ...silent, ...unsaved].join("\n"));
   expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved]).toEqual([]);
-});
+}
+
+for (const each of (process.env.SEED ?? "").split(","))
+  test(`a day of colleagues, seed ${each}`, async ({ app }) => {
+    seed = each;
+    await liveThroughDay(app);
+  });

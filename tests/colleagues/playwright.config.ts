@@ -1,5 +1,8 @@
 import base from "../../playwright.config";
 
+// The workers take it over.
+process.env.SEED ??= String(Date.now() % 10_000);
+
 export default {
   ...base,
   testDir: ".",
