@@ -328,7 +328,7 @@ test("only an empty folder can be deleted, and a file goes after a question", as
   };
   act("Договоры", "remove");
   await confirm();
-  await expect.poll(() => device.toasts.at(-1)).toBe("Договоры: Удалить можно только пустую папку.");
+  await expect.poll(() => device.toasts.at(-1)).toBe("Договоры:\nУдалить можно только пустую папку.");
   act("Схема точек", "remove");
   await confirm();
   await expect.poll(() => device.toasts.at(-1)).toBe("Документ удалён");

@@ -4,7 +4,7 @@
 import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { countsOn, operationDomain } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
@@ -82,6 +82,10 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const waits = queued.some(({ status }) => status === "pending");
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const replaced = isNew ? [] : queued.filter((entry) => entry.status === "failed" && replaces(command, entry));
+    const leaveQueue = () => replaceRefused(({ id }) => replaced.some((entry) => entry.id === id));
+    // A refused line of the stock-take, say, would hold the new one back. A number of pieces does not, and stays until that is taken.
+    if (replaced.some((entry) => !countsOn(entry.body, { offlineOperation: operation, id: entityKey })))
+      await leaveQueue();
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));
     const isDirect = only === "server" || (only !== "queue" && !mustFollow && navigator.onLine && !isCutOff());
@@ -93,8 +97,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
         : { ...write, body, offline: { operation, city, current, entityKey, readPath, title } },
     );
     if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
-    if (outcome.kind === "accepted" || outcome.kind === "queued")
-      await replaceRefused(({ id }) => replaced.some((entry) => entry.id === id)).catch(() => undefined);
+    if (outcome.kind === "accepted" || outcome.kind === "queued") await leaveQueue().catch(() => undefined);
     return outcome;
   }
 

@@ -172,6 +172,8 @@ test("a refused press gives way to the next command about its record, and a text
   await change({ name: "Вера", slot_time: "11:00" });
   refuse();
   await deliver();
+  // The text moves up behind the refused press, and goes out in the next pass.
+  await expect.poll(states, { timeout: 10_000 }).toContainEqual(["failed", "Вера"]);
   await leaveWith(readPath);
   await change({ status: "no_answer" });
   // It has reached the server, which has no such booking. The next press does not wait for that.
