@@ -350,6 +350,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
     },
 
+    /** Where an action has several parts, each is answered before the next. */
+    async listen(): Promise<void> {
+      if (note) await me.hear(note);
+    },
+
     async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
       // Over a slow network, the same words of success come first for what was done before.
