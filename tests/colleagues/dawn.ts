@@ -1,5 +1,6 @@
 // What stands before the day begins: enough for everybody to decide about.
 
+import { bonusesOf } from "../../server/bonuses/records";
 import { newId } from "../../server/ground/records";
 import { cityByCode } from "../../server/ground/rights";
 import type { World } from "../../server/ground/world";
@@ -12,6 +13,7 @@ import { sparePeople } from "./person";
 const CITY = "severogorsk";
 /** No other check has these. */
 const HELD_SUMS = [709, 719, 729, 739, 749, 759];
+const FOR_DECISION = ["Вышел за коллегу", "Обучил новичка", "Починил принтер"];
 const FOR_REVIEW = ["Вымыть витрину", "Сверить размен", "Проверить вспышки", "Забрать рамки", "Сдать пропуск"];
 
 /** The bots of another city have trouble by themselves. */
@@ -40,6 +42,13 @@ function handInTasks(world: World): void {
     });
 }
 
+function proposeBonuses(world: World): void {
+  const bonuses = bonusesOf(cityByCode(world, CITY));
+  const sample = bonuses.find(({ decision }) => !decision);
+  if (!sample) throw new Error("no bonus waits for a decision");
+  for (const reason of FOR_DECISION) bonuses.push({ ...sample, reason, id: newId(world) });
+}
+
 export function prepareDay({ world, api }: App, lastDigits: readonly number[]): void {
   const { shifts } = dayOf(cityByCode(world, CITY), TEST_DATE);
   for (const { fields } of shifts) fields.end_time ||= "21:00";
@@ -48,6 +57,7 @@ export function prepareDay({ world, api }: App, lastDigits: readonly number[]): 
   if (first) first.fields.location_name = "";
   holdChecks(world);
   handInTasks(world);
+  proposeBonuses(world);
   const owner = api("owner");
   for (const full_name of lastDigits.flatMap(sparePeople))
     void owner.post("/api/employees", { city: CITY, full_name, status: "active" });

@@ -6,7 +6,7 @@ import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
 import type { Moment, TestServerOptions } from "../../server/testing/test-server";
 import { keepMessages } from "./messages";
-import { pressAgain } from "./second-tap";
+import { noteNotTaken, pressAgain } from "./second-tap";
 
 export { TEST_DATE, TEST_NOW } from "../../server/in-process";
 export { expect };
@@ -100,6 +100,7 @@ export const test = base.extend<{ app: App; serverOptions: TestServerOptions }>(
       context.on("close", () => devices.splice(devices.indexOf(context), 1));
       errors.watch(context);
       await context.addInitScript(keepMessages);
+      await context.addInitScript(noteNotTaken);
       await context.clock.install({ time: world.now() });
       const page = await context.newPage();
       pressAgain(page);

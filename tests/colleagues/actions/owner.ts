@@ -1,5 +1,7 @@
 // Whoever decides about other people's money, and takes back what somebody has got wrong.
-import type { World } from "../../../server/ground/world";
+import { auditLog } from "../../../server/ground/audit";
+import { utcTime, type World } from "../../../server/ground/world";
+import { TEST_NOW } from "../../../server/in-process";
 import { bonusFact, decisionFact } from "../facts-people";
 import { undoneFacts } from "../facts-undone";
 import type { Person } from "../person";
@@ -25,14 +27,17 @@ async function approveBonus(me: Person): Promise<void> {
 }
 
 async function undoChange(me: Person, world: World): Promise<void> {
-  await me.goTo("history");
-  const undo = me.seen("[data-history-undo]");
   // Most of what happens on a day only moves forward.
-  for (let tries = 0; tries < 4 && !(await undo.isVisible()); tries++) {
-    await me.press((await me.any("#historyFeed [data-history-open]", "data-history-open")).row);
-    await me.pause(300, 1000);
-  }
-  const id = (await undo.getAttribute("data-history-undo", { timeout: 1000 })) ?? "";
+  const rows = auditLog(world)
+    .filter(({ id, ts }) => ts >= utcTime(TEST_NOW) && undoneFacts(world, [id]))
+    .map(({ id }) => `[data-history-open="${id}"]`);
+  if (!rows.length) return;
+  await me.goTo("history");
+  await me.press((await me.any(`#historyFeed :is(${rows})`, "data-history-open")).row);
+  await me.seen("[data-history-close]").waitFor();
+  const undo = me.seen("[data-history-undo]");
+  if (!(await undo.isVisible())) return;
+  const id = (await undo.getAttribute("data-history-undo")) ?? "";
   const saves = await me.page
     .locator(".history-saves [data-key]")
     .evaluateAll((all) => all.map((save) => Number(save.getAttribute("data-key"))));
