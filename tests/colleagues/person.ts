@@ -124,6 +124,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   const messages: string[] = [];
   /** What was said before they last meant something answers nothing of it. */
   let heardBefore = 0;
+  /** Over a slow network, the same words come first for what was done before. */
+  let owed = 0;
   /** A refusal counts once. */
   let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
@@ -288,6 +290,10 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     /** Noted before the press or the key that does it. */
     means(facts: () => Facts, toldAt = ""): void {
+      const last = me.notes.at(-1);
+      const isAnswer = (words: string) => last && isAbout(words, last) && WORDS.some(([, pattern]) => pattern.test(words));
+      const isUnanswered = last?.action === action && last.told === "nothing";
+      owed = Number(isUnanswered && !messages.slice(heardBefore).some(isAnswer));
       [meaning, place, heardBefore] = [facts, toldAt, messages.length];
       note = {
         who: login,
@@ -352,15 +358,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
-      // Over a slow network, the same words come first for what was done before.
-      const last = me.notes.at(-2);
-      const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
       while (Date.now() < end) {
         heard.words = (await spoken()).slice(heardBefore);
         const text = heard.words
           .filter((each) => isAbout(each, heard))
-          .slice(unanswered)
+          .slice(owed)
           .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused" || (heard.told === "waits" && me.isCutOff)) break;
