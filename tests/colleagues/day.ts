@@ -2,13 +2,13 @@
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
 import { auditLog } from "../../server/ground/audit";
-import { type App, expect, test } from "../support/app";
+import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
 import { CARD, NAMING } from "./actions/card";
 import type { Action } from "./actions/hands";
-import { closeDay, openClosedDay } from "./actions/workday";
+import { CITY, closeDay, openClosedDay } from "./actions/workday";
 import { prepareDay } from "./dawn";
-import { type Difference, differences, factsOf, lostInSilence, overwrittenUnseen } from "./ledger";
+import { type Difference, differences, factsOf, isClosed, lostInSilence, overwrittenUnseen } from "./ledger";
 import { createPerson, dayTime, type Person, randomBy } from "./person";
 
 /** Of the day that runs. */
@@ -145,12 +145,18 @@ async function settle(app: App, people: Person[]): Promise<void> {
   for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
 }
 
-/** Somebody closes the day, with all its questions, and the owner has to open it again. */
-async function endEvening(app: App, people: Person[]): Promise<void> {
+/** Somebody closes the day, with all its questions, and the owner has to open it again. Answers what nobody could do. */
+async function endEvening(app: App, people: Person[]): Promise<string[]> {
+  const undone: string[] = [];
   for (const [name, doIt] of Object.entries({ "closes the day": closeDay, "opens the closed day": openClosedDay })) {
     const person = people.find(({ login }) => name in (ACTIONS[login] ?? {}));
-    if (person) tell(app, person.login, `${name}: ${await person.act(name, seed, () => doIt(person, app.world))}`);
+    if (!person) continue;
+    await person.clear().catch(() => {});
+    const outcome = `${name}: ${await person.act(name, seed, () => doIt(person, app.world))}`;
+    tell(app, person.login, outcome);
+    if (isClosed(app.world, CITY, TEST_DATE) !== (doIt === closeDay)) undone.push(`${person.login} ${outcome}`);
   }
+  return undone;
 }
 
 function report({ fact, before, found, notes }: Difference): string {
@@ -187,7 +193,7 @@ async function liveThroughDay(app: App): Promise<void> {
   app.switches.heal();
   const unsaved = await leftUnsaved(people);
   await settle(app, people);
-  if (!EACH) await endEvening(app, people);
+  const undone = EACH ? [] : await endEvening(app, people);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);
   const found = differences(before, after, notes);
@@ -198,8 +204,8 @@ async function liveThroughDay(app: App): Promise<void> {
       `not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
   );
   const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
-  console.log([...found.map(report), ...unseen, ...silent, ...unsaved].join("\n"));
-  expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved]).toEqual([]);
+  console.log([...found.map(report), ...unseen, ...silent, ...unsaved, ...undone].join("\n"));
+  expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved, ...undone]).toEqual([]);
 }
 
 for (const each of (process.env.SEED ?? "").split(","))

@@ -20,12 +20,12 @@ export interface Note {
   isInterrupted?: true;
 }
 
+const REFUSED =
+  /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
+
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
-  [
-    "refused",
-    /не удал|не сохран|не отправ|не подтверд|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i,
-  ],
+  ["refused", REFUSED],
   [
     "waits",
     /черновик|на устройстве|на телефоне|очеред|при связи|появится связь|после связи|ждёт отправки|ждёт подтверждения сервера|ожидает (отправки|подтверждения)|офлайн|нет связи|нет сети/i,
@@ -37,7 +37,7 @@ const WORDS = [
 ] as const;
 
 /** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
-const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: (?!выбери)\p{Ll}/u;
 
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
@@ -124,8 +124,6 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   const messages: string[] = [];
   /** What was said before they last meant something answers nothing of it. */
   let heardBefore = 0;
-  /** Over a slow network, the same words come first for what was done before. */
-  let owed = 0;
   /** A refusal counts once. */
   let known = { messages: 0, standing: [] as string[] };
   const isPhone = (first.viewportSize()?.width ?? 0) < 500;
@@ -290,10 +288,6 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     /** Noted before the press or the key that does it. */
     means(facts: () => Facts, toldAt = ""): void {
-      const last = me.notes.at(-1);
-      const isAnswer = (words: string) => last && isAbout(words, last) && WORDS.some(([, pattern]) => pattern.test(words));
-      const isUnanswered = last?.action === action && last.told === "nothing";
-      owed = Number(isUnanswered && !messages.slice(heardBefore).some(isAnswer));
       [meaning, place, heardBefore] = [facts, toldAt, messages.length];
       note = {
         who: login,
@@ -356,14 +350,22 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
     },
 
+    /** Where an action has several parts, each is answered before the next. */
+    async listen(): Promise<void> {
+      if (note) await me.hear(note);
+    },
+
     async hear(heard: Note): Promise<void> {
       const end = Date.now() + LISTENS_MS;
+      // Over a slow network, the same words of success come first for what was done before.
+      const last = me.notes.at(-2);
+      const unanswered = Number(last?.action === heard.action && last.told === "nothing");
       await sleep(400);
       while (Date.now() < end) {
         heard.words = (await spoken()).slice(heardBefore);
         const text = heard.words
           .filter((each) => isAbout(each, heard))
-          .slice(owed)
+          .filter((each, place) => place >= unanswered || REFUSED.test(each))
           .join(" · ");
         heard.told = WORDS.find(([, pattern]) => pattern.test(text))?.[0] ?? "nothing";
         if (heard.told === "saved" || heard.told === "refused" || (heard.told === "waits" && me.isCutOff)) break;

@@ -7,9 +7,12 @@ import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
 
+/** Where everybody works on this evening. */
+export const CITY = "Северогорск";
+
 async function addShift(me: Person): Promise<void> {
   await me.goTo("today");
-  if ((await me.city()) !== "Северогорск") return;
+  if ((await me.city()) !== CITY) return;
   const name = me.spare();
   await me.press("[data-workday-add-row]");
   const last = me.page.locator(".beta-row:not([data-saved-id]), .beta-row[data-saved-id='']").last();
@@ -105,7 +108,9 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
   const lacking = "[data-field][aria-invalid=true]";
   let count = 0;
   for (; count < 12 && (await me.seen(`.beta-row ${lacking}`).isVisible()); count++) {
-    const { row, id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    const { id } = await me.any(`.beta-row:has(${lacking})`, "data-row-id");
+    // Its mark goes with the first letter.
+    const row = `.beta-row[data-row-id="${id}"]`;
     const name = (await me.seen(`${row} ${lacking}`).getAttribute("data-field")) ?? "";
     const missing = MISSING[name];
     if (!missing) return false;
@@ -114,25 +119,41 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
     const shift = (await me.seen(row).getAttribute("data-saved-id")) || id;
     if (fact && isSeeded(world, shift)) me.means(() => cardFact(world, shift, fact, value), "#saveState");
     await me.key(me.pick(["Tab", "Enter"]));
+    await me.listen();
   }
   return count > 0;
 }
 
-/** Whoever is in the plan and has no shift did not come. Answers whether there was anybody. */
-async function noteAbsent(me: Person): Promise<boolean> {
+/** Whoever is in the plan and has no shift did not come. */
+async function noteAbsent(me: Person): Promise<void> {
   const absent = "#dayPlanDialog[open] [data-dp-no-show]";
   let count = 0;
   for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
-    const { row } = await me.any(absent, "data-dp-no-show");
+    const { row, id } = await me.any(absent, "data-dp-no-show");
+    me.means(() => ({ [`target of row ${id}`]: 0 }), "[data-dp-status]");
     await me.press(row);
     await me.seen(row).waitFor({ state: "hidden" });
+    await me.listen();
   }
   if (count) await me.key("Escape");
-  return count > 0;
+}
+
+/** Of what a colleague has changed meanwhile, one's own version holds. */
+async function settleCards(me: Person): Promise<void> {
+  const question = ".workday-note.is-conflict :is([data-workday-takings=own], [data-workday-resolve-conflicts])";
+  for (let count = 0; count < 6 && (await me.seen(question).isVisible()); count++) {
+    await me.press(question);
+    await me.answer();
+    await me.pause(500, 1000);
+  }
 }
 
 async function goToToday(me: Person): Promise<void> {
   await me.goTo("today");
+  if ((await me.city()) !== CITY) {
+    await me.press("#citySwitcherButton");
+    await me.press(`.city-switcher-option:has-text("${CITY}")`);
+  }
   for (let date = await me.valueOf("#businessDate"); date !== TEST_DATE; date = await me.valueOf("#businessDate"))
     await me.press(`[data-date-step="${date < TEST_DATE ? 1 : -1}"]`);
 }
@@ -141,7 +162,8 @@ async function goToToday(me: Person): Promise<void> {
 export async function closeDay(me: Person, world: World): Promise<void> {
   await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  for (let tries = 0; tries < 3 && (await me.seen("#closeShiftButton").isVisible()); tries++) {
+  for (let tries = 0; tries < 4 && !isClosed(world, city, date); tries++) {
+    await settleCards(me);
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
     for (let questions = 0; questions < 3; questions++) {
@@ -150,7 +172,8 @@ export async function closeDay(me: Person, world: World): Promise<void> {
     }
     // While it is on its way, the button is shut.
     await me.seen("#closeShiftButton:enabled").waitFor();
-    if (!(await fillInMissing(me, world)) && !(await noteAbsent(me))) return;
+    await me.listen();
+    if (!(await fillInMissing(me, world))) await noteAbsent(me);
   }
 }
 
