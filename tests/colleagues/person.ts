@@ -37,7 +37,7 @@ const WORDS = [
 ] as const;
 
 /** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
-const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: (?!выбери)\p{Ll}/u;
 
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
