@@ -190,7 +190,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       const press = (limit = {}) => (isPhone ? control.tap(limit) : control.click(limit));
       // A question that has just come lies over it.
       await press({ timeout: 3000 }).catch(async () => {
-        if (await seen(YES).isVisible()) await me.agree();
+        if (selector !== YES && (await seen(YES).isVisible())) await me.agree();
         await press();
       });
     },
