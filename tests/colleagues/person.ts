@@ -37,7 +37,7 @@ const WORDS = [
 ] as const;
 
 /** «Ольга Громова: удалён чек 950 ₽» answers nothing that this person has done. */
-const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: \p{Ll}/u;
+const OF_COLLEAGUE = /^\p{Lu}\S+ \p{Lu}\S+: (?!выбери)\p{Ll}/u;
 
 /** What words speak of, and the actions that they can answer then. */
 const SUBJECTS = [
@@ -187,7 +187,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       await pause(100, 500);
       const control = seen(selector);
       await look();
-      await (isPhone ? control.tap() : control.click());
+      const press = (limit = {}) => (isPhone ? control.tap(limit) : control.click(limit));
+      // A question that has just come lies over it.
+      await press({ timeout: 3000 }).catch(async () => {
+        if (selector !== YES && (await seen(YES).isVisible())) await me.agree();
+        await press();
+      });
     },
     /** Into what already stands there. Where the cursor waits already, nobody clicks. */
     async type(selector: string, text: string | number): Promise<void> {
@@ -348,6 +353,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       await me.hear(heard);
       const words = heard.told === "saved" ? "" : ` («${heard.words.join("» «")}»)`;
       return `${failure}${JSON.stringify(heard.meant[0])} → ${heard.told}${words}`;
+    },
+
+    /** Where an action has several parts, each is answered before the next. */
+    async listen(): Promise<void> {
+      if (note) await me.hear(note);
     },
 
     async hear(heard: Note): Promise<void> {

@@ -43,13 +43,14 @@ async function undoChange(me: Person, world: World): Promise<void> {
     .evaluateAll((all) => all.map((save) => Number(save.getAttribute("data-key"))));
   const undone = () => undoneFacts(world, saves.length ? saves : [Number(id)]);
   if (!undone()) return;
-  me.means(() => undone() ?? {});
   await me.press(`[data-history-undo="${id}"]`);
   await me.answer();
   // Nobody has to say why.
   await me.seen("#appPromptDialog[open]").waitFor();
   await me.pause(500, 1500);
-  await me.key(me.pick(["Enter", "Escape"]));
+  const stepsBack = me.chance(0.2);
+  if (!stepsBack) me.means(() => undone() ?? {});
+  await me.key(stepsBack ? "Escape" : "Enter");
 }
 
 export const OWNER: Record<string, Action> = {

@@ -119,6 +119,7 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
     const shift = (await me.seen(row).getAttribute("data-saved-id")) || id;
     if (fact && isSeeded(world, shift)) me.means(() => cardFact(world, shift, fact, value), "#saveState");
     await me.key(me.pick(["Tab", "Enter"]));
+    await me.listen();
   }
   return count > 0;
 }
@@ -128,9 +129,11 @@ async function noteAbsent(me: Person): Promise<void> {
   const absent = "#dayPlanDialog[open] [data-dp-no-show]";
   let count = 0;
   for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
-    const { row } = await me.any(absent, "data-dp-no-show");
+    const { row, id } = await me.any(absent, "data-dp-no-show");
+    me.means(() => ({ [`target of row ${id}`]: 0 }), "[data-dp-status]");
     await me.press(row);
     await me.seen(row).waitFor({ state: "hidden" });
+    await me.listen();
   }
   if (count) await me.key("Escape");
 }
@@ -169,6 +172,7 @@ export async function closeDay(me: Person, world: World): Promise<void> {
     }
     // While it is on its way, the button is shut.
     await me.seen("#closeShiftButton:enabled").waitFor();
+    await me.listen();
     if (!(await fillInMissing(me, world))) await noteAbsent(me);
   }
 }
