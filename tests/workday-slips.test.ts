@@ -62,6 +62,17 @@ test("a slip in the name over checks is corrected before its question comes, and
   expect(storedShift(app, "Дарья Соколова").id).toBe(id);
 });
 
+test("whose checks they are is asked before the closing names its people", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").first().click();
+  await page.locator('.open [data-field="employee"]').fill("Кирилл Беляев");
+  await page.locator("#closeShiftButton").click();
+  const question = page.getByRole("dialog");
+  await expect(question).toContainText("Анна Ветрова → Кирилл Беляев");
+  await button(page, "Да, перейдут").click();
+  await expect(question).toContainText(/Закрыть смену.*Кирилл Беляев 18:31/s);
+});
+
 test("takings that cannot be saved stay out of the figures, and closing the day leads to them", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   const turnover = page.locator(".beta-hero .figure-hero");

@@ -1,4 +1,5 @@
 import type { Host } from "../../contracts/host";
+import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { addMonthsIso, decadeOf, mondayOf, payrollRange } from "../../lib/domain/calendar";
 import { rightsOf } from "../../shell/screen-access/rights";
 
@@ -14,6 +15,7 @@ function openValues({ city, state }: Host): Record<string, string | undefined> {
     lastMonth: addMonthsIso(month, -1),
     monday: mondayOf(today),
     recruitingCities: rightsOf(state.profile).recruiting ? "all" : undefined,
+    bonuses: canApproveBonus(state.profile) ? "waiting" : undefined,
     // The running decade's.
     ...payrollRange(today.slice(0, 7), decadeOf(today)),
   };

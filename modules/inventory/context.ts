@@ -34,7 +34,7 @@ export interface StockRow extends InventoryItem {
   isLeaving: boolean;
   /** Why the server refused the last change. That change counts for nothing. */
   refusal: string;
-  /** A direct write is under way: its controls are disabled. */
+  /** A write is under way. Its number and condition can be changed further; all else waits. */
   isBusy: boolean;
 }
 
@@ -62,7 +62,7 @@ export interface Inventory {
 
   /** The one way of every command with a name in the offline catalogue. */
   send: Send;
-  /** Shows fields of a row ahead of the answer, and locks it until `end`, or until the queue is known to hold `key`. */
+  /** Shows fields of a row ahead of the answer, and marks it busy until `end`, or until the queue is known to hold `key`. */
   ahead(id: string, fields: Partial<InventoryItem>): { end(key?: string): void };
   /** The server's newest version of a row, with its new baseline. A reply that brings none has the stock read again. */
   adopt(reply: Reply): Promise<void>;

@@ -83,6 +83,35 @@ test("a «＋» that the device's storage has stopped is taken back, and the car
   await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty + 1);
 });
 
+test.each([
+  ["on a slow line", true],
+  ["without a network", false],
+])("whoever counts faster than the answers come has each press taken, %s", async (_where, isOnline) => {
+  const { server, stock, item, id, setOnline } = await openCard();
+  server.switches.delay(SAVE, 200);
+  setOnline(isOnline);
+  for (let presses = 0; presses < 3; presses++) press(id, "qty-inc");
+  press(id, "qty-dec");
+  await explain("Уменьшить");
+  await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
+  press(id, "qty-inc");
+  expect(quantity(id)).toBe(String(item.qty + 3));
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  setOnline(true);
+  await expect.poll(async () => (await stock.only(item.name)).qty, { timeout: 10_000 }).toBe(item.qty + 3);
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("what was counted behind a change that is refused is not sent without it", async () => {
+  const { server, stock, item, id } = await openCard();
+  const refusal = server.switches.refuse({ ...SAVE, times: 1 }, 422);
+  press(id, "qty-inc");
+  press(id, "qty-inc");
+  await refusal.hit;
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  expect([(await stock.only(item.name)).qty, quantity(id)]).toEqual([item.qty, String(item.qty)]);
+});
+
 test("what waits outlives a reload, the next change builds on it, and all of it arrives", async () => {
   const { server, item, id, setOnline, toasts } = await openCard();
   setOnline(false);

@@ -331,11 +331,12 @@ test("offline, a booking's status and phone can be changed in turn, and neither 
 });
 
 test.each([
-  ["another status", "early"],
-  ["the same status", "confirmed"],
+  ["another status", "early", "once all is refused"],
+  ["the same status", "confirmed", "once all is refused"],
+  ["another status", "early", "while the status is still on its way"],
 ])(
-  "a refused text comes back with the status that was chosen after it, where a colleague has set %s",
-  async (_what, theirs) => {
+  "a refused text comes back with the status that was chosen after it, where a colleague has set %s (%s), %s",
+  async (_what, theirs, when) => {
     const { server, setOnline, toasts } = await mountScreen("shifts", "manager");
     const slot = firstSlot(server);
     setOnline(false);
@@ -348,13 +349,22 @@ test.each([
     await setStatus(slot.id, "confirmed");
     await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.length === 3);
     await server.api("admin").post(SAVE.path, { city, id: slot.id, status: theirs });
+    const last = server.switches.hold({ ...SAVE, login: "manager", nth: 3 });
     setOnline(true);
-    await until(async () => (await globalThis.TarkelPWA?.queuedEntries())?.every(({ status }) => status === "failed"));
+    await last.hit;
+    const isAllRefused = async () =>
+      (await globalThis.TarkelPWA?.queuedEntries())?.every(({ status }) => status === "failed");
+    const endAll = async () => {
+      last.off();
+      await until(isAllRefused);
+    };
+    if (when === "once all is refused") await endAll();
     await until(() => toasts.some((text) => text.includes("Запись изменена на сервере")));
     await until(() => all(`[data-chip="${slot.id}"].st-${theirs}`).length);
     await click(`[data-chip="${slot.id}"]`);
     expect([typedIn("phone"), typedIn("status")]).toEqual(["9001112233", "confirmed"]);
     await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
+    await endAll();
     await click("#shiftSlotSave");
     await until(() => !all("dialog[open]").length);
     expect(slot).toMatchObject({ phone: "9001112233", status: "confirmed" });

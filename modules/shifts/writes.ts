@@ -164,8 +164,10 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      * and would else take back the one before it.
      */
     withOwnChanges(slot: ShiftSlot): ShiftSlot {
+      // What waits behind a refused text has that in it, too, and may be refused in a moment.
+      const hasRefusedText = editsOf(slot.id).some(isRefusedText);
       const isAhead = (write: FollowedWrite) =>
-        (write.state === "waiting" && !isHeldUp(write)) ||
+        (write.state === "waiting" && !hasRefusedText) ||
         (write.state === "confirmed" && isCanonicallyEqual(write.body.expectedCurrent, slot._offlineCurrent));
       const unheardOfSlot = [...unheard.keys()].filter(({ id }) => id === slot.id);
       const changed = { ...slot };

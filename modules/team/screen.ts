@@ -29,7 +29,7 @@ const TEAM_PAGE_SIZE = 12;
 export default defineScreen({
   routes: ["team"],
   ifLoaded: ["loadTeam"],
-  firstReads: ["/api/employees?city={city}", "/api/autumn-status?city={city}"],
+  firstReads: ["/api/employees?city={city}", "/api/autumn-status?city={city}", "/api/employee-bonuses/{bonuses}"],
   mount(host) {
     const { state } = host;
     const {

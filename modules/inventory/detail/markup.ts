@@ -71,7 +71,7 @@ export function stockDetailHtml(inventory: Inventory, row: StockRow): Html {
     ${serial && html`<p class="note">${typed(serial)}</p>`}${comment && html`<p>${typed(comment)}</p>`}
     ${standingHtml(row)}
     ${category === "camera" && isEditable && cameraHtml(row)}
-    <label class="field"><span class="field-label">Состояние</span>${statusSelectHtml(row, isBusy || !isEditable)}</label>
+    <label class="field"><span class="field-label">Состояние</span>${statusSelectHtml(row, !isEditable)}</label>
     <div class="inv-detail-tools">
       ${holderHtml(inventory, row)}
       ${buttonHtml({ label: "Фото", icon: "paperclip", marks: { "data-inb-files": id } })}

@@ -126,7 +126,8 @@ export function createWaiting(host: Host, heard: { changed(): void; settled(): P
     },
 
     ahead(id: string, fields: Partial<InventoryItem>) {
-      const edit: Edit = { fields };
+      // The one before may still be on its way.
+      const edit: Edit = { fields: { ...edits.get(id)?.fields, ...fields } };
       edits.set(id, edit);
       heard.changed();
       return {

@@ -49,7 +49,7 @@ export function standingHtml({ waiting, refusal }: StockRow): HtmlValue {
   ];
 }
 
-export function statusSelectHtml({ id, status, isBusy }: StockRow, isDisabled = isBusy): Html {
+export function statusSelectHtml({ id, status }: StockRow, isDisabled: boolean): Html {
   const chosen = statusOf(status);
   const options = INV_STATUSES.map(
     ({ code, label }) => html`<option value="${code}" ${code === chosen.code && "selected"}>${label}</option>`,
@@ -57,11 +57,11 @@ export function statusSelectHtml({ id, status, isBusy }: StockRow, isDisabled = 
   return html`<select class="${classes("input inv-status", `tone-${chosen.tone}`)}" aria-label="Состояние" data-inv-status="${id}" ${isDisabled && "disabled"}>${options}</select>`;
 }
 
-export function stepperHtml({ qty, isBusy }: StockRow, mayWrite: boolean): Html {
-  const button = (action: string, label: string, sign: string, isOff: boolean) =>
+export function stepperHtml({ qty }: StockRow, mayWrite: boolean): Html {
+  const button = (action: string, label: string, sign: string, isOff = false) =>
     mayWrite &&
     html`<button class="btn btn-sm btn-icon" type="button" aria-label="${label}" title="${label}" data-inv-action="${action}" data-requires-write ${isOff && "disabled"}>${icon(sign)}</button>`;
-  return html`<span class="inv-stepper">${button("qty-dec", "Меньше", "minus", qty <= 0 || isBusy)}<b>${qty}</b><span class="note">шт</span>${button("qty-inc", "Больше", "plus", isBusy)}</span>`;
+  return html`<span class="inv-stepper">${button("qty-dec", "Меньше", "minus", qty <= 0)}<b>${qty}</b><span class="note">шт</span>${button("qty-inc", "Больше", "plus")}</span>`;
 }
 
 export function bodiesText(count: number): string {
@@ -119,7 +119,7 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow,
     </label>
     ${status === "repair" && note && html`<p class="note">${icon("map-pin")}<span data-i18n-skip>${note}</span></p>`}
     <div class="inv-unit-tools">
-      ${statusSelectHtml(row, isBusy || !mayWrite)}${filesButtonHtml(row)}
+      ${statusSelectHtml(row, !mayWrite)}${filesButtonHtml(row)}
       ${
         mayWrite && [
           tool("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этому серийнику"),

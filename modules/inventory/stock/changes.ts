@@ -11,6 +11,12 @@ import { createRepairDialog } from "./repair-dialog";
 
 type Change = Partial<Pick<InventoryItem, "qty" | "status" | "repair_qty" | "repair_note">>;
 
+interface Saved {
+  outcome: Outcome;
+  /** On which the next change of the row stands. */
+  baseline: unknown;
+}
+
 const COMPARE_COUNT = "Сервер не ответил. Сверь количество: изменение могло сохраниться";
 
 /** The whole row goes along, so that nothing is cleared by being left out; the baseline guards a colleague's change. */
@@ -23,21 +29,43 @@ export function createChanges(inventory: Inventory) {
   const { host } = inventory;
   const askAboutRepair = createRepairDialog(host);
 
-  /** Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. */
-  async function save(row: StockRow, change: Change, loss?: LossReason): Promise<Outcome> {
+  /** By row, the last change that is on its way. Whoever counts presses faster than the line answers, and means each press. */
+  const underWay = new Map<string, Promise<Saved>>();
+
+  async function deliver(row: StockRow, change: Change, loss?: LossReason, before?: Promise<Saved>): Promise<Saved> {
+    const earlier = await before;
+    // It has counted on that one.
+    if (earlier && isFailed(earlier.outcome)) return earlier;
     const city = host.city.code();
-    const shown = inventory.ahead(row.id, change);
     const outcome = await inventory.send({
       operation: "inventory.upsert",
       path: "/api/inventory",
       city,
       entityKey: row.id,
       title: row.name,
-      current: row._offlineCurrent,
+      current: earlier ? earlier.baseline : row._offlineCurrent,
       readPath: stockPath(city),
       body: { ...bodyOf({ ...row, ...change }, city), ...loss },
     });
     if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
+    return { outcome, baseline: inventory.find(row.id)?._offlineCurrent };
+  }
+
+  /**
+   * Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. `before` is what
+   * was under way at the press, where a question has been asked since.
+   */
+  async function save(
+    row: StockRow,
+    change: Change,
+    loss?: LossReason,
+    before = underWay.get(row.id),
+  ): Promise<Outcome> {
+    const shown = inventory.ahead(row.id, change);
+    const saved = deliver(row, change, loss, before);
+    underWay.set(row.id, saved);
+    const { outcome } = await saved;
+    if (underWay.get(row.id) === saved) underWay.delete(row.id);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (isFailed(outcome)) void inventory.reload();
     return outcome;
@@ -54,7 +82,8 @@ export function createChanges(inventory: Inventory) {
 
   async function adjust(row: StockRow, by: number): Promise<void> {
     const qty = Math.max(0, row.qty + by);
-    if (row.isBusy || qty === row.qty) return;
+    if (qty === row.qty) return;
+    const before = underWay.get(row.id);
     const question = {
       title: "Уменьшить количество?",
       detail: `${row.name}: ${row.qty} → ${qty}. Укажи, куда делась единица.`,
@@ -63,7 +92,7 @@ export function createChanges(inventory: Inventory) {
     const isSameView = host.capture();
     const loss = qty < row.qty ? await host.danger(question) : undefined;
     if (loss === null || !isSameView()) return;
-    const outcome = await save(row, { qty }, loss);
+    const outcome = await save(row, { qty }, loss, before);
     // A step that has arrived after all would be counted twice by whoever simply presses again.
     tellChange(outcome.kind === "unanswered" ? { ...outcome, message: COMPARE_COUNT } : outcome);
   }
@@ -71,23 +100,24 @@ export function createChanges(inventory: Inventory) {
   /** Nothing when the person thought better of it, or nothing would change. */
   async function statusChange(row: StockRow, code: string): Promise<Change | undefined> {
     const status = code as StockRow["status"];
-    if (row.isBusy || status === row.status || !INV_STATUS_MAP[status]) return undefined;
+    if (status === row.status || !INV_STATUS_MAP[status]) return undefined;
     if (status !== "repair") return { status, ...(row.status === "repair" && { repair_qty: 0, repair_note: "" }) };
     const repair = await askAboutRepair(row);
     return repair && { status, repair_qty: repair.qty, repair_note: repair.note };
   }
 
-  /** For a series: nothing when the row has that status already, or is being saved. */
-  async function setStatus(row: StockRow, code: string): Promise<Outcome | undefined> {
+  /** For a series: nothing when the row has that status already. */
+  async function setStatus(row: StockRow, code: string, isMeant = () => true): Promise<Outcome | undefined> {
+    const before = underWay.get(row.id);
     const change = await statusChange(row, code);
-    return change && save(row, change);
+    return change && isMeant() ? save(row, change, undefined, before) : undefined;
   }
 
   async function chooseStatus(row: StockRow, control: HTMLElement): Promise<void> {
     if (!isField(control)) return;
     const isSameView = host.capture();
-    const change = await statusChange(row, control.value);
-    const isSaved = change !== undefined && isSameView() && tellChange(await save(row, change));
+    const outcome = await setStatus(row, control.value, isSameView);
+    const isSaved = outcome !== undefined && tellChange(outcome);
     // The markup has not changed, so no repaint takes the choice back.
     if (!isSaved) showDrawnValue(control);
   }
@@ -130,5 +160,5 @@ export function createChanges(inventory: Inventory) {
     return isThrough;
   }
 
-  return { save, setStatus, adjust, chooseStatus, writeOff };
+  return { setStatus, adjust, chooseStatus, writeOff };
 }

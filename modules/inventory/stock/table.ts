@@ -59,7 +59,7 @@ export function tableHtml(inventory: Inventory, rows: readonly StockRow[]): Html
         key: "status",
         label: "Статус",
         isText: true,
-        cell: (row) => statusSelectHtml(row, row.isBusy || !mayWrite || isNew(row)),
+        cell: (row) => statusSelectHtml(row, !mayWrite || isNew(row)),
       },
       {
         key: "comment",

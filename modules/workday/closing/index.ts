@@ -235,6 +235,9 @@ async function closeShift(): Promise<void> {
   try {
     // Pressed before the day has come, when its plan and its shifts are not known to be missing.
     const isKnown = await engine.untilDayIsKnown();
+    // Another name is still to be settled, and all questions name whose shifts these are.
+    const isNameOpen = state.rows.some(({ _personBefore }) => _personBefore);
+    if (isKnown && isNameOpen && navigator.onLine) await whileDisabled(closeButtons(), catchUpWithServer);
     if (state.route !== "today" || !isStillChosen(day)) return;
     if (!isKnown) throw new Error("Не удалось загрузить рабочий день");
     if (isDayClosed()) return notifyDayClosedOnce();
