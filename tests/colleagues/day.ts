@@ -112,9 +112,9 @@ async function makeTrouble(app: App, people: Person[], end: number): Promise<voi
 
 const QUIET_MS = 30_000;
 
-/** What is typed has to go out by itself, or ask something. Nobody reloads a page for it. */
-async function leftUnsaved(people: Person[]): Promise<string[]> {
-  const end = Date.now() + QUIET_MS;
+/** Answers who still has something on its way by then. */
+async function waitUntilSettled(people: Person[], limit: number, when: string): Promise<string[]> {
+  const end = Date.now() + limit;
   const left: string[] = [];
   for (const person of people) {
     await person.clear().catch(() => {});
@@ -124,14 +124,15 @@ async function leftUnsaved(people: Person[]): Promise<string[]> {
       await person.clear().catch(() => {});
       isSettled = await person.isSettled();
     }
-    if (!isSettled)
-      left.push(`${person.login}: «${await person.seen("#saveState").innerText()}» has not ended by itself`);
+    if (isSettled) continue;
+    const state = await person.page.locator("#saveState, #pwaSyncChip").filter({ visible: true }).allInnerTexts();
+    left.push(`${person.login}: «${state.join("» «")}» has not ended by itself ${when}`);
   }
   return left;
 }
 
 /** Everybody looks at their first screen again, until nothing is on its way any more. */
-async function settle(app: App, people: Person[]): Promise<void> {
+async function settle(app: App, people: Person[]): Promise<string[]> {
   for (const person of people) {
     await person.clear().catch(() => {});
     for (const page of person.page.context().pages()) {
@@ -141,8 +142,7 @@ async function settle(app: App, people: Person[]): Promise<void> {
   }
   // A page that has just begun says of its queue only seconds later that it goes out, or that it was refused.
   await sleep(5000);
-  const end = Date.now() + SETTLE_MS;
-  for (const person of people) while (Date.now() < end && !(await person.isSettled())) await sleep(500);
+  return waitUntilSettled(people, SETTLE_MS, "after a reload");
 }
 
 /** Somebody closes the day, with all its questions, and the owner has to open it again. Answers what nobody could do. */
@@ -191,8 +191,9 @@ async function liveThroughDay(app: App): Promise<void> {
   await Promise.all([EACH > 0 || makeTrouble(app, people, end), ...people.map((person) => live(app, person, end))]);
   tell(app, "everybody", "— the day is over, the network is well again");
   app.switches.heal();
-  const unsaved = await leftUnsaved(people);
-  await settle(app, people);
+  // What is typed has to go out by itself, or ask something. Nobody reloads a page for it.
+  const unsaved = await waitUntilSettled(people, QUIET_MS, "on the open page");
+  unsaved.push(...(await settle(app, people)));
   const undone = EACH ? [] : await endEvening(app, people);
   const notes = people.flatMap((person) => person.notes);
   const after = factsOf(app.world);

@@ -187,7 +187,12 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       await pause(100, 500);
       const control = seen(selector);
       await look();
-      await (isPhone ? control.tap() : control.click());
+      const press = (limit = {}) => (isPhone ? control.tap(limit) : control.click(limit));
+      // A question that has just come lies over it.
+      await press({ timeout: 3000 }).catch(async () => {
+        if (await seen(YES).isVisible()) await me.agree();
+        await press();
+      });
     },
     /** Into what already stands there. Where the cursor waits already, nobody clicks. */
     async type(selector: string, text: string | number): Promise<void> {

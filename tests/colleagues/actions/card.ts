@@ -68,7 +68,9 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   for (let slips = me.pick([0, 1, 1, 2]); slips > 0; slips--, name = me.spare()) {
     await me.retype(field, name);
     await me.key("Tab");
-    if (me.chance(0.3)) await me.pause(1500, 3000);
+    // The right one has to be looked up, and meanwhile the slip is on its way.
+    await me.press(field);
+    await me.pause(200, 1800);
     // The question whose checks they are shows the slip.
     if (await me.seen("dialog[open]").isVisible()) await me.key("Escape");
     await unfold(me, row);
