@@ -1,27 +1,27 @@
 // A test presses faster than a person can read. A press that is not taken for that reason (`lib/dom/not-taken.ts`) is made again once
 // the control no longer looks shut, as a person would. A test about such a press makes it by `page.mouse` or `page.touchscreen`.
 import type { Locator, Page } from "@playwright/test";
+import { sleep } from "../../lib/async";
+
+const LOOKS_SHUT_MS = 400;
 
 /** Runs in every page from its start. A busy machine looks only after the control has stopped looking shut. */
 export function noteNotTaken(): void {
   const { animate } = Element.prototype;
-  addEventListener("pointerdown", () => Reflect.deleteProperty(globalThis, "pressNotTaken"), true);
+  const note = (isTaken: boolean) => Reflect.set(globalThis, "pressNotTaken", !isTaken);
+  addEventListener("pointerdown", () => note(true), true);
   Element.prototype.animate = function (frames, options) {
     const shown = animate.call(this, frames, options);
-    if (shown.id === "not-taken") Reflect.set(globalThis, "pressNotTaken", shown);
+    if (shown.id === "not-taken") note(false);
     return shown;
   };
 }
 
-/** Waits until the control no longer looks shut. Answers whether it did; a press that has led to another page was taken. */
-function wasNotTaken(page: Page): Promise<boolean> {
-  return page
-    .evaluate(async () => {
-      const shut: Animation | undefined = Reflect.get(globalThis, "pressNotTaken");
-      await Promise.allSettled([shut?.finished]);
-      return shut !== undefined;
-    })
-    .catch(() => false);
+/** Answers once the control no longer looks shut. A press that has led to another page was taken. */
+async function wasNotTaken(page: Page): Promise<boolean> {
+  const isShut = await page.evaluate(() => Reflect.get(globalThis, "pressNotTaken") === true).catch(() => false);
+  if (isShut) await sleep(LOOKS_SHUT_MS);
+  return isShut;
 }
 
 let isPatient = false;

@@ -26,6 +26,9 @@ export function createGear(host: Host) {
   });
   const command = createCommand(host, { asksAgain: true, failure: "Ошибка", keyField: false });
 
+  /** A save has failed, and nobody has repeated it yet. */
+  let isUnsaved = false;
+
   function say(text: string, mark?: "is-err" | "is-ok"): void {
     gearStatus.className = classes("today-gear-status", mark);
     paintText(gearStatus, text);
@@ -36,6 +39,8 @@ export function createGear(host: Host) {
     parse: parseGear,
     /** On a slow line it may come after the person has typed, or under the hand that is about to. */
     paint(saved) {
+      // Of somebody else's cabinet, nothing was typed yet.
+      if (!saved) isUnsaved = false;
       const settle = [gearCamera, gearPowerbank].filter((field) => !saved || isUntouched(field)).map(holdValue);
       gearCamera.defaultValue = saved?.camera ?? "";
       gearPowerbank.defaultChecked = saved?.powerbank ?? false;
@@ -43,7 +48,7 @@ export function createGear(host: Host) {
       globals.renderCameraOptions();
     },
     onStatus({ failure }) {
-      say(failure?.message ?? "", failure && "is-err");
+      if (!isUnsaved) say(failure?.message ?? "", failure && "is-err");
       gearRetryBtn.hidden = !failure;
     },
     failure: "Не удалось загрузить снаряжение",
@@ -66,7 +71,9 @@ export function createGear(host: Host) {
     say("Сохраняю…");
     const path = myUrl("/api/my/gear");
     const outcome = await command.send({ path, body: { ...body, before }, control: gearSaveBtn });
-    if (portalHomeContext().key !== key) return say("");
+    const isSame = portalHomeContext().key === key;
+    isUnsaved = isSame && isFailed(outcome);
+    if (!isSame) return say("");
     if (isFailed(outcome)) return say(outcome.message, "is-err");
     // An answer that is still on its way is older.
     gear.amend(() => parseGear({ ...body, ...(outcome.kind === "accepted" && outcome.reply) }));

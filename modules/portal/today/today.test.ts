@@ -125,6 +125,21 @@ test("a late answer about the gear does not put the old camera back over the sav
   expect(gearCamera.value).toBe("Sony A7");
 });
 
+test("that the gear is not saved stays told when a late answer about it comes", async () => {
+  const server = startInProcess();
+  const held = server.switches.holdReply({ method: "GET", path: "/api/my/gear", times: 1 });
+  await openDashboard("photographer", { server });
+  await held.hit;
+  const { gearCamera } = findElements({ gearCamera: "input" });
+  gearCamera.value = "Sony A7";
+  server.switches.refuse({ method: "POST", path: "/api/my/gear", times: 1 });
+  press("#gearSaveBtn");
+  await shown("#gearStatus.is-err").toBe("Сервер временно недоступен");
+  held.off();
+  await expect.poll(() => gearCamera.defaultValue).not.toBe("");
+  await shown("#gearStatus.is-err").toBe("Сервер временно недоступен");
+});
+
 test("whoever only ticks the power bank keeps the camera that the manager has just put on the shift", async () => {
   const { server } = await openDashboard();
   const { gearCamera } = findElements({ gearCamera: "input" });
