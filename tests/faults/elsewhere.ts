@@ -132,7 +132,7 @@ export const ELSEWHERE_WRITES: MoneyWrites = {
       await press("[data-history-open]");
       await press("[data-history-undo]");
       await agree();
-      await press("dialog[open] [data-dialog-cancel]");
+      await press("#appPromptDialog[open] [type=submit]");
     },
     held: (server) => today(server).shifts[0]?.fields.revenue === 99_000,
     once: false,
