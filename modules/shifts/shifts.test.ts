@@ -372,9 +372,13 @@ test.each([
   },
 );
 
-test("two texts that a colleague's status has stopped come back as one, and take back nothing of theirs", async () => {
+test.each([
+  ["saved as one, and take back nothing of theirs", true],
+  ["given up as one", false],
+])("two texts that a colleague's status has stopped come back, and are %s", async (_what, isSaved) => {
   const { server, setOnline } = await mountScreen("shifts", "manager");
   const slot = firstSlot(server);
+  const { phone, name } = slot;
   setOnline(false);
   for (const [label, text] of [
     ["Телефон", "9001112233"],
@@ -392,9 +396,13 @@ test("two texts that a colleague's status has stopped come back as one, and take
   await until(() => all(`[data-chip="${slot.id}"].st-early`).length);
   await click(`[data-chip="${slot.id}"]`);
   await until(() => all("#shiftSlotReceipt[data-state=refused]").length);
-  await click("#shiftSlotSave");
+  await click(isSaved ? "#shiftSlotSave" : "#closeShiftSlotDialog");
+  if (!isSaved) await click("#confirmOkBtn");
   await until(() => !all("dialog[open]").length);
-  expect(slot).toMatchObject({ phone: "9001112233", name: "Зоя Гостева", status: "early" });
+  expect(slot).toMatchObject({
+    ...(isSaved ? { phone: "9001112233", name: "Зоя Гостева" } : { phone, name }),
+    status: "early",
+  });
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
 });
 

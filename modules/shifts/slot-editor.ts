@@ -233,7 +233,7 @@ export function createSlotEditor(board: Board) {
     if (!refused) return;
     const { body, keys } = refused;
     dialog.resume({
-      key: keys[0],
+      key: keys,
       before: { ...editing, stoodOn: asRecord(body.expectedCurrent) },
       type() {
         for (const name of FIELD_NAMES) field(name).value = asText(body[name]);

@@ -102,10 +102,6 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     known.filter(({ state, body }) => state !== "removed" && body.offlineOperation === UPDATE && body.id === slotId);
   const isRefusedText = ({ state, body }: FollowedWrite) => state === "refused" && !isQuickStatus(body);
 
-  /** It carries the whole booking, too, and is never sent as it is. */
-  const isHeldUp = (write: FollowedWrite) =>
-    write.state === "waiting" && !isQuickStatus(write.body) && editsOf(write.body.id).some(isRefusedText);
-
   /** Nothing is left to say: the person has chosen another status since, or the colleague the same one. */
   function isSettled(write: Refused): boolean {
     const later = known.slice(known.indexOf(write) + 1);
@@ -164,19 +160,15 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      * and would else take back the one before it.
      */
     withOwnChanges(slot: ShiftSlot): ShiftSlot {
+      const own = editsOf(slot.id);
       // What waits behind a refused text has that in it, too, and may be refused in a moment.
-      const hasRefusedText = editsOf(slot.id).some(isRefusedText);
-      const isAhead = (write: FollowedWrite) =>
-        (write.state === "waiting" && !hasRefusedText) ||
-        (write.state === "confirmed" && isCanonicallyEqual(write.body.expectedCurrent, slot._offlineCurrent));
+      const hasRefusedText = own.some(isRefusedText);
+      const isAhead = ({ state, body }: FollowedWrite) =>
+        (state === "waiting" && !hasRefusedText) ||
+        (state === "confirmed" && isCanonicallyEqual(body.expectedCurrent, slot._offlineCurrent));
       const unheardOfSlot = [...unheard.keys()].filter(({ id }) => id === slot.id);
       const changed = { ...slot };
-      for (const body of [
-        ...editsOf(slot.id)
-          .filter(isAhead)
-          .map((write) => write.body),
-        ...unheardOfSlot,
-      ])
+      for (const body of [...own.filter(isAhead).map((write) => write.body), ...unheardOfSlot])
         for (const name of SENT_FIELDS) if (body[name] !== undefined) changed[name] = asText(body[name]);
       return changed;
     },
@@ -184,11 +176,12 @@ export function createShiftWrites(host: Host, repaint: () => void) {
      * What was typed into a booking and refused, with the status that was chosen last. Whatever follows it about that booking would
      * wait for ever, so `keys` names what was typed behind it, too.
      */
-    refusedEditOf(slotId: string): { body: WriteBody; keys: [string, ...string[]] } | undefined {
+    refusedEditOf(slotId: string): { body: WriteBody; keys: string[] } | undefined {
       const own = editsOf(slotId);
       const edit = own.find(isRefusedText);
       if (!edit) return undefined;
-      const behind = own.filter(isHeldUp);
+      // Each carries the whole booking, too.
+      const behind = own.filter(({ state, body }) => state === "waiting" && !isQuickStatus(body));
       const { expectedCurrent } = edit.body;
       const body = { ...(behind.at(-1) ?? edit).body, status: own.at(-1)?.body.status, expectedCurrent };
       return { body, keys: [edit.key, ...behind.map(({ key }) => key)] };
