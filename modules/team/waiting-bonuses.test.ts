@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { sleep } from "../../lib/async";
+import { MEANT_MS } from "../../lib/dom/not-taken";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { agreeTo, at, click, textOf } from "./team.fixture";
 
@@ -14,4 +17,19 @@ test("a regional manager finds the bonuses of all their cities above the team, a
   await agreeTo("Данияр Касымов · 2");
   await expect.poll(() => toasts).toEqual(["По этому бонусу уже есть решение"]);
   await expect.poll(() => at("#teamBonuses")?.hidden).toBe(true);
+});
+
+test("on a phone, a bonus that comes while somebody looks at the team is in sight after one press", async () => {
+  await page.viewport(390, 844);
+  const { server, reload } = await mountScreen("team", "regional");
+  const employee = at("[data-bonus-of]")?.dataset.bonusOf;
+  await sleep(MEANT_MS);
+  const bonus = { city: "severogorsk", employee, amount: 700, reason: "Съёмка в метель" };
+  await server.api("admin").post("/api/employee-bonuses", bonus);
+  await reload();
+  await expect.poll(() => textOf("#teamBonusesLate:not([hidden])")).toBe("Бонусы ждут решения 1");
+  expect(textOf("#teamBonuses")).not.toContain("Съёмка в метель");
+  click("#teamBonusesLate");
+  expect(textOf("#teamBonuses")).toContain("Съёмка в метель");
+  expect(at("#teamBonusList")?.checkVisibility()).toBe(true);
 });

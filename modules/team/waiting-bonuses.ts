@@ -98,8 +98,14 @@ export function createWaitingBonuses({ host, employees }: Team) {
     if (item && (await decide(status, control, `${item.employeeName} · ${moneyOf(item)}`))) await waiting.reload();
   }
 
-  function showLate(): void {
+  function showAll(): void {
     paint(waiting.data, true);
+    // On a phone they are folded.
+    teamBonusFold.querySelector("details")?.setAttribute("open", "");
+  }
+
+  function showLate(): void {
+    showAll();
     revealRow(teamBonuses);
   }
 
@@ -116,10 +122,8 @@ export function createWaitingBonuses({ host, employees }: Team) {
     /** False when nothing of this person waits any more. */
     async reveal(employeeId: string): Promise<boolean> {
       await waiting.load();
-      paint(waiting.data, true);
+      showAll();
       const item = teamBonusList.querySelector(`[data-bonus-of="${CSS.escape(employeeId)}"]`);
-      // On a phone it is folded.
-      teamBonusFold.querySelector("details")?.setAttribute("open", "");
       revealRow(item);
       return item !== null;
     },
