@@ -1,6 +1,6 @@
 // Corrections that the server has refused. They have left the outbox, where one would read as a check that was not sent, and stand at
 // their check until the person has read of them: the answer may have come while the phone was in a pocket.
-import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { readStoredJson, writeStoredJson } from "../../../lib/storage";
 import { fmtRub } from "../cabinet";
 
@@ -15,14 +15,12 @@ export interface RefusedCorrection {
 const storageKey = () => `tarkel:refused-corrections:${globalThis.TarkelPWA?.actingRef() ?? ""}`;
 
 export function refusedCorrections(): RefusedCorrection[] {
-  return asRecords(readStoredJson(storageKey()))
-    .map(asRecord)
-    .map(({ id, before, amount, message }) => ({
-      id: asText(id),
-      before: asNumber(before),
-      amount: asNumber(amount),
-      message: asText(message),
-    }));
+  return asRecords(readStoredJson(storageKey())).map(({ id, before, amount, message }) => ({
+    id: asText(id),
+    before: asNumber(before),
+    amount: asNumber(amount),
+    message: asText(message),
+  }));
 }
 
 const othersThan = (id: string) => refusedCorrections().filter((known) => known.id !== id);

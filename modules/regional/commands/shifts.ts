@@ -49,8 +49,8 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
 
   /** What has come since the takings were typed, unless a colleague has changed something that is typed, too. */
   function checksInQuestion(key: string) {
-    const [listed, form] = [shifts.find(key), drafts.read(key)];
-    const isAlone = form?.typed.includes("revenue") && Object.keys(form.theirs).every((name) => name === "revenue");
+    const listed = shifts.find(key);
+    const isAlone = Object.keys(drafts.read(key)?.theirs ?? {}).every((name) => name === "revenue");
     return listed && isAlone ? checksSinceTyped(region, listed) : undefined;
   }
 
