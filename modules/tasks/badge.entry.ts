@@ -1,6 +1,6 @@
 // How many tasks are overdue or handed in, on the menu's entry. The list that it reads is the screen's own.
 import { defineEntry } from "../../lib/define-entry";
-import { paintText } from "../../lib/dom/paint";
+import { paintCount } from "../../lib/dom/count";
 import { tasksOf } from "./core";
 import { needsAttention } from "./core/rules";
 
@@ -12,10 +12,7 @@ export default defineEntry({
     const tasks = tasksOf(host);
 
     function renderTskNavBadge(): void {
-      const badge = document.getElementById("tasksNavBadge");
-      const count = tasks.list.sent?.filter(needsAttention).length ?? 0;
-      paintText(badge, count > 99 ? "99+" : String(count));
-      badge?.toggleAttribute("hidden", count === 0);
+      paintCount(document.getElementById("tasksNavBadge"), tasks.list.sent?.filter(needsAttention).length ?? 0);
     }
 
     tasks.onChange(renderTskNavBadge);
