@@ -59,6 +59,7 @@ export function prepareDay({ world, api }: App, lastDigits: readonly number[]): 
   handInTasks(world);
   proposeBonuses(world);
   const owner = api("owner");
-  for (const full_name of lastDigits.flatMap(sparePeople))
-    void owner.post("/api/employees", { city: CITY, full_name, status: "active" });
+  // Whoever has no level yet is looked up anew when they are named.
+  for (const [place, full_name] of lastDigits.flatMap(sparePeople).entries())
+    void owner.post("/api/employees", { city: CITY, full_name, status: "active", level_code: place % 2 ? "" : "N" });
 }

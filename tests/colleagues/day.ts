@@ -103,7 +103,8 @@ async function makeTrouble(app: App, people: Person[], end: number): Promise<voi
   const random = randomBy(`${seed} trouble`);
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item;
   while (Date.now() < end) {
-    await sleep(2000 + random() * 4000);
+    // However many they are, each has the same share of it.
+    await sleep((12_000 + random() * 24_000) / people.length);
     const [person, [name, strike]] = [pick(people), pick(Object.entries(TROUBLES))];
     tell(app, person.login, `— ${name}`);
     await Promise.resolve(strike(app, person)).catch(() => {});

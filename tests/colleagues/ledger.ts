@@ -125,14 +125,17 @@ export function factsOf(world: World): Facts {
   for (const city of world.cities.slice(0, 3)) factsOfCity(world, city, count);
   for (const day of datesOf(world)) {
     for (const { id, amount } of activeChecks(day)) count(sumFact(world, "check", id), amount);
-    for (const { id, cancelled } of day.shifts) if (cancelled) facts[deletionFact(id)] = 1;
+    for (const { id, cancelled, fields } of day.shifts) {
+      if (cancelled) facts[deletionFact(id)] = 1;
+      // Whose card went to somebody else gets a shift by their next check.
+      if (!isSeeded(world, id) && isSpare(fields.employee_name))
+        for (const fact of Object.keys(newShiftFact(fields.employee_name))) count(fact);
+    }
     for (const shift of liveShifts(day)) {
-      const { employee_name: name } = shift.fields;
       if (isSeeded(world, shift.id)) {
-        facts[shiftFact(day, shift, "person")] = name;
+        facts[shiftFact(day, shift, "person")] = shift.fields.employee_name;
         for (const field of CARD_FIELDS) facts[shiftFact(day, shift, field)] = shift.fields[field];
-        // Whose card went to somebody else gets a shift by their next check.
-      } else if (isSpare(name)) for (const fact of Object.keys(newShiftFact(name))) count(fact);
+      }
       const { typedTakings: typed, fields } = shift;
       count(shiftFact(day, shift, "typed takings"), typed?.amount ?? fields.revenue - checksIn(day, shift));
       // Some write of a check has left the takings behind.

@@ -1,7 +1,7 @@
 // One of the colleagues: their hands, which press and type at a person's pace, and their notes of what they meant and what
 // the screen then told them.
 import type { Page } from "@playwright/test";
-import { sleep } from "../../lib/async";
+import { sleep, waitAtMost } from "../../lib/async";
 import type { Facts } from "./ledger";
 
 export interface Note {
@@ -100,6 +100,8 @@ export const sparePeople = (lastDigit: number) =>
 export const isSpare = (name: string) => name.startsWith(SPARE);
 
 const LISTENS_MS = 6000;
+/** Several fields, some of them behind a question, on a busy machine. */
+const LONGEST_ACTION_MS = 90_000;
 
 /** What a press has waited for, and what lay over it. */
 function reasonOf(error: string): string {
@@ -343,10 +345,11 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
       [random, action, note, place] = [randomBy(seed), name, undefined, ""];
-      const failure = await doIt().then(
+      const ended = doIt().then(
         () => "",
         (error) => `gave up (${reasonOf(String(error))}) `,
       );
+      const failure = (await waitAtMost(ended, LONGEST_ACTION_MS)) ?? "hung ";
       if (!note) return failure || "done";
       const heard: Note = note;
       if (failure) heard.isInterrupted = true;
