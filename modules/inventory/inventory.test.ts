@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { sleep } from "../../lib/async";
 import { OUTBOX_WRITES } from "../../lib/domain/outbox-place";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
@@ -100,6 +101,37 @@ test.each([
   setOnline(true);
   await expect.poll(async () => (await stock.only(item.name)).qty, { timeout: 10_000 }).toBe(item.qty + 3);
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("whoever counts and goes on to another city has each press taken", async () => {
+  const { server, stock, item, id, selectCity } = await openCard("owner", { city: "severogorsk" });
+  const reply = server.switches.holdReply({ ...SAVE, times: 1 });
+  for (let presses = 0; presses < 3; presses++) press(id, "qty-inc");
+  await reply.hit;
+  await selectCity("primorsk");
+  reply.off();
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty + 3);
+});
+
+test("what was counted on one that is refused later is refused with it", async () => {
+  const { server, stock, item, id, setOnline, reload } = await openCard();
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(() => textOf(card(id))).toContain("Ждёт отправки");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  await stock.change(item, { comment: "В сейфе" });
+  const saves = server.switches.hold(SAVE);
+  setOnline(true);
+  await saves.hit;
+  await reload();
+  press(id, "qty-inc");
+  // By then it waits to hear what has become of the first.
+  await sleep(1000);
+  saves.off();
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
+  await expect.poll(() => quantity(id)).toBe(String(item.qty));
+  expect((await stock.only(item.name)).qty).toBe(item.qty);
 });
 
 test("what was counted behind a change that is refused is not sent without it", async () => {
