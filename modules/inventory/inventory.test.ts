@@ -392,6 +392,28 @@ test.each(["saved over them", "given up for them"])(
   },
 );
 
+test("whoever takes a colleague's quantity and saves the rest of a refused form has dealt with it", async () => {
+  const { stock, item, id, setOnline, reload } = await openCard();
+  click("[data-presentation=classic]");
+  const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  setOnline(false);
+  edit();
+  type("#inventoryForm", { qty: String(item.qty + 50), comment: "В сейфе" });
+  await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
+  await stock.change(item, { qty: 40 });
+  setOnline(true);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
+  await reload();
+  edit();
+  await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
+  click("#inventoryForm [data-take-theirs]");
+  type("#inventoryForm", {});
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: 40, comment: "В сейфе" });
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  click("[data-presentation=board]");
+});
+
 test("a repair that was thought better of leaves the condition as it was", async () => {
   const { stock, item, id } = await openCard();
   click("[data-presentation=classic]");
