@@ -161,6 +161,8 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     done(outcome, { values: { values, subject, isNew, texts }, isLate }) {
       if (!isLate) {
+        // The person has seen them, and this save decides all that they say.
+        if (isRefused) dropQueued();
         isRefused = false;
         for (const key of outcome.kind === "queued" ? (outcome.keys ?? [outcome.key]) : []) queued.add(key);
       }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { sleep } from "../../lib/async";
 import { OUTBOX_WRITES } from "../../lib/domain/outbox-place";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
@@ -100,6 +101,37 @@ test.each([
   setOnline(true);
   await expect.poll(async () => (await stock.only(item.name)).qty, { timeout: 10_000 }).toBe(item.qty + 3);
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("whoever counts and goes on to another city has each press taken", async () => {
+  const { server, stock, item, id, selectCity } = await openCard("owner", { city: "severogorsk" });
+  const reply = server.switches.holdReply({ ...SAVE, times: 1 });
+  for (let presses = 0; presses < 3; presses++) press(id, "qty-inc");
+  await reply.hit;
+  await selectCity("primorsk");
+  reply.off();
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty + 3);
+});
+
+test("what was counted on one that is refused later is refused with it", async () => {
+  const { server, stock, item, id, setOnline, reload } = await openCard();
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(() => textOf(card(id))).toContain("Ждёт отправки");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  await stock.change(item, { comment: "В сейфе" });
+  const saves = server.switches.hold(SAVE);
+  setOnline(true);
+  await saves.hit;
+  await reload();
+  press(id, "qty-inc");
+  // By then it waits to hear what has become of the first.
+  await sleep(1000);
+  saves.off();
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  await expect.poll(() => textOf(card(id, ".field-error"))).not.toBe("");
+  await expect.poll(() => quantity(id)).toBe(String(item.qty));
+  expect((await stock.only(item.name)).qty).toBe(item.qty);
 });
 
 test("what was counted behind a change that is refused is not sent without it", async () => {
@@ -359,6 +391,28 @@ test.each(["saved over them", "given up for them"])(
     click("[data-presentation=board]");
   },
 );
+
+test("whoever takes a colleague's quantity and saves the rest of a refused form has dealt with it", async () => {
+  const { stock, item, id, setOnline, reload } = await openCard();
+  click("[data-presentation=classic]");
+  const edit = () => click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  setOnline(false);
+  edit();
+  type("#inventoryForm", { qty: String(item.qty + 50), comment: "В сейфе" });
+  await expect.poll(() => at("#inventoryDialog[open]")).toBeNull();
+  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
+  await stock.change(item, { qty: 40 });
+  setOnline(true);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
+  await reload();
+  edit();
+  await expect.poll(() => textOf("#inventoryForm .field-theirs")).toContain("40");
+  click("#inventoryForm [data-take-theirs]");
+  type("#inventoryForm", {});
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: 40, comment: "В сейфе" });
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  click("[data-presentation=board]");
+});
 
 test("a repair that was thought better of leaves the condition as it was", async () => {
   const { stock, item, id } = await openCard();

@@ -155,6 +155,19 @@ test("a refused serial gives the field back its old one", async () => {
   await expect.poll(async () => (await stock.only(item.name)).serial).toBe("НОВЫЙ-1");
 });
 
+test("whoever types a serial and goes on to the condition is not told of a colleague", async () => {
+  const { server, stock, item, toasts } = await openDetail("Canon 650D");
+  const reply = server.switches.holdReply({ method: "POST", path: /serial$/ });
+  await typeSerial(`${DETAIL} [data-inv-serial]`, "НОВЫЙ-1");
+  await reply.hit;
+  const condition = at<HTMLSelectElement>(`${DETAIL} [data-inv-status]`) ?? expect.unreachable();
+  condition.value = "reserve";
+  condition.dispatchEvent(new Event("change", { bubbles: true }));
+  setTimeout(reply.off, 200);
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ serial: "НОВЫЙ-1", status: "reserve" });
+  expect(toasts).toEqual(["Серийник изменён — отправлено уведомление"]);
+});
+
 test("a bundle becomes a body and a lens without a price", async () => {
   const { stock, toasts } = await openDetail(BUNDLE);
   press("split-bundle");

@@ -32,7 +32,7 @@ export function createParts(inventory: Inventory, presentation: Presentation, ac
     equipment.part,
     detail.part,
     ...createRevision(inventory),
-    createMovements(inventory, detail),
+    createMovements(inventory, stock, detail),
     createFiles(inventory),
   ];
   return { parts, offered: stock.offered };

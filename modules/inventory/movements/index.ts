@@ -4,12 +4,17 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { Inventory, Part, StockRow } from "../context";
 import type { Detail } from "../detail";
 import { stockPath } from "../frame/reads";
+import type { createStock } from "../stock";
 import { createMoveDialog } from "./move-dialog";
 import { createSerials } from "./serials";
 import { createSplitDialog } from "./split-dialog";
 import "./movements.css";
 
-export function createMovements(inventory: Inventory, detail: Pick<Detail, "dialog" | "rows" | "close">): Part {
+export function createMovements(
+  inventory: Inventory,
+  { changes }: Pick<ReturnType<typeof createStock>, "changes">,
+  detail: Pick<Detail, "dialog" | "rows" | "close">,
+): Part {
   const { host } = inventory;
   const moveDialog = createMoveDialog(inventory);
   const splitDialog = createSplitDialog(inventory, detail.close);
@@ -56,7 +61,7 @@ export function createMovements(inventory: Inventory, detail: Pick<Detail, "dial
       splitDialog.close();
     },
     actions: {
-      serial: createSerials(inventory),
+      serial: createSerials(inventory, changes),
       split: splitUnits,
       "split-bundle": (row) => void splitDialog.open(row),
       move: (row) => moveDialog.open([row]),

@@ -1,4 +1,4 @@
-// A camera body's serial, written when its field is left. The row is locked meanwhile, so two can never cross.
+// A camera body's serial, written when its field is left. The field is locked meanwhile, so two can never cross.
 import type { SerialReply } from "../../../contracts/inventory";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
@@ -9,10 +9,11 @@ import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { type Change, changeIn } from "../../../lib/screen/theirs";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
+import type { createStock } from "../stock";
 
 const LENGTH = 80;
 
-export function createSerials(inventory: Inventory) {
+export function createSerials(inventory: Inventory, changes: ReturnType<typeof createStock>["changes"]) {
   const { host } = inventory;
 
   function tell(outcome: Outcome): void {
@@ -41,17 +42,18 @@ export function createSerials(inventory: Inventory) {
     const city = host.city.code();
     const isSameView = host.capture();
     const shown = inventory.ahead(row.id, { serial });
-    const outcome = await inventory.send({
-      operation: "inventory.serial",
-      path: `/api/inventory/${row.id}/serial`,
-      city,
-      entityKey: row.id,
-      current: row._offlineCurrent,
-      readPath: stockPath(city),
-      title: row.name,
-      body: { serial },
-    });
-    if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
+    const outcome = await changes.inTurn(row, (current) =>
+      inventory.send({
+        operation: "inventory.serial",
+        path: `/api/inventory/${row.id}/serial`,
+        city,
+        entityKey: row.id,
+        current,
+        readPath: stockPath(city),
+        title: row.name,
+        body: { serial },
+      }),
+    );
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     // Whoever has gone on takes the number for saved.
     if (!isSameView()) return isFailed(outcome) ? host.toast(`${row.name}:\n${outcome.message}`, "error") : undefined;

@@ -2,6 +2,7 @@
 import type { InventoryItem, LossReason, StockBody } from "../../../contracts/inventory";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { INV_STATUS_MAP } from "../../../lib/domain/stock-tables";
+import { asRecord } from "../../../lib/parse";
 import { tellEnding } from "../../../lib/screen/ending";
 import { isField } from "../../../lib/screen/form-fields";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -16,6 +17,8 @@ interface Saved {
   /** On which the next change of the row stands. */
   baseline: unknown;
 }
+
+type SendFrom = (current: unknown) => Promise<Outcome>;
 
 const COMPARE_COUNT = "Сервер не ответил. Сверь количество: изменение могло сохраниться";
 
@@ -32,40 +35,42 @@ export function createChanges(inventory: Inventory) {
   /** By row, the last change that is on its way. Whoever counts presses faster than the line answers, and means each press. */
   const underWay = new Map<string, Promise<Saved>>();
 
-  async function deliver(row: StockRow, change: Change, loss?: LossReason, before?: Promise<Saved>): Promise<Saved> {
+  async function deliver(row: StockRow, send: SendFrom, before?: Promise<Saved>): Promise<Saved> {
     const earlier = await before;
     // It has counted on that one.
     if (earlier && isFailed(earlier.outcome)) return earlier;
-    const city = host.city.code();
-    const outcome = await inventory.send({
-      operation: "inventory.upsert",
-      path: "/api/inventory",
-      city,
-      entityKey: row.id,
-      title: row.name,
-      current: earlier ? earlier.baseline : row._offlineCurrent,
-      readPath: stockPath(city),
-      body: { ...bodyOf({ ...row, ...change }, city), ...loss },
-    });
-    if (outcome.kind === "accepted") await inventory.adopt(outcome.reply);
-    return { outcome, baseline: inventory.find(row.id)?._offlineCurrent };
+    const current = earlier ? earlier.baseline : row._offlineCurrent;
+    const outcome = await send(current);
+    if (outcome.kind !== "accepted") return { outcome, baseline: current };
+    await inventory.adopt(outcome.reply);
+    return { outcome, baseline: asRecord(outcome.reply.item)._offlineCurrent };
   }
 
-  /**
-   * Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. `before` is what
-   * was under way at the press, where a question has been asked since.
-   */
-  async function save(
-    row: StockRow,
-    change: Change,
-    loss?: LossReason,
-    before = underWay.get(row.id),
-  ): Promise<Outcome> {
-    const shown = inventory.ahead(row.id, change);
-    const saved = deliver(row, change, loss, before);
+  /** `before` is what was under way at the press, where a question has been asked since. */
+  async function inTurn(row: StockRow, send: SendFrom, before?: Promise<Saved>): Promise<Outcome> {
+    const saved = deliver(row, send, before);
     underWay.set(row.id, saved);
     const { outcome } = await saved;
     if (underWay.get(row.id) === saved) underWay.delete(row.id);
+    return outcome;
+  }
+
+  /** Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. */
+  async function save(row: StockRow, change: Change, before?: Promise<Saved>, loss?: LossReason): Promise<Outcome> {
+    const city = host.city.code();
+    const shown = inventory.ahead(row.id, change);
+    const send = (current: unknown) =>
+      inventory.send({
+        operation: "inventory.upsert",
+        path: "/api/inventory",
+        city,
+        entityKey: row.id,
+        title: row.name,
+        current,
+        readPath: stockPath(city),
+        body: { ...bodyOf({ ...row, ...change }, city), ...loss },
+      });
+    const outcome = await inTurn(row, send, before);
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
     if (isFailed(outcome)) void inventory.reload();
     return outcome;
@@ -92,7 +97,7 @@ export function createChanges(inventory: Inventory) {
     const isSameView = host.capture();
     const loss = qty < row.qty ? await host.danger(question) : undefined;
     if (loss === null || !isSameView()) return;
-    const outcome = await save(row, { qty }, loss, before);
+    const outcome = await save(row, { qty }, before, loss);
     // A step that has arrived after all would be counted twice by whoever simply presses again.
     tellChange(outcome.kind === "unanswered" ? { ...outcome, message: COMPARE_COUNT } : outcome);
   }
@@ -110,7 +115,7 @@ export function createChanges(inventory: Inventory) {
   async function setStatus(row: StockRow, code: string, isMeant = () => true): Promise<Outcome | undefined> {
     const before = underWay.get(row.id);
     const change = await statusChange(row, code);
-    return change && isMeant() ? save(row, change, undefined, before) : undefined;
+    return change && isMeant() ? save(row, change, before) : undefined;
   }
 
   async function chooseStatus(row: StockRow, control: HTMLElement): Promise<void> {
@@ -160,5 +165,5 @@ export function createChanges(inventory: Inventory) {
     return isThrough;
   }
 
-  return { setStatus, adjust, chooseStatus, writeOff };
+  return { inTurn, setStatus, adjust, chooseStatus, writeOff };
 }

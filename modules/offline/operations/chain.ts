@@ -35,12 +35,18 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
 
 /**
  * Without the refused ones, and those stuck behind them, that a new command need not wait for. A new count is made from what the
- * screen shows, and that leaves out the refused ones.
+ * screen shows, and that leaves out the refused ones, but not those that were `answered` only since.
  */
-export function rowsInTheWay(command: WriteBody, rows: OutboxEntry[]): OutboxEntry[] {
+export function rowsInTheWay(
+  command: WriteBody,
+  rows: OutboxEntry[],
+  answered: readonly OutboxEntry[] = [],
+): OutboxEntry[] {
   const refused = rows.filter(({ status }) => status !== "pending");
   const stuck = new Set([...refused, ...refused.flatMap((row) => chainedTo(row, rows))]);
-  const isFree = ({ body }: OutboxEntry) => canDoWithout(body, command) || countsOn(body, command);
+  const isShown = (row: OutboxEntry) => answered.some(({ id }) => id === row.id);
+  const isFree = (row: OutboxEntry) =>
+    canDoWithout(row.body, command) || (countsOn(row.body, command) && !isShown(row));
   return rows.filter((row) => !stuck.has(row) || !isFree(row));
 }
 

@@ -71,11 +71,15 @@ async function findSource(proposal: Proposal) {
   throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");
 }
 
-async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
+async function commandsOfEntity(
+  command: WriteBody,
+  scope: string,
+  answered: readonly OutboxEntry[],
+): Promise<ActionsSnapshot> {
   const { pending, confirmed } = await outbox().actionsSnapshot();
   const ofEntity = pending.filter((row) => isOfEntity(row, command, scope));
   return {
-    pending: rowsInTheWay(command, ofEntity),
+    pending: rowsInTheWay(command, ofEntity, answered),
     confirmed: confirmed.filter((row) => isOfEntity(row, command, scope)),
   };
 }
@@ -99,9 +103,10 @@ async function queueCommand(proposal: Proposal, answered: readonly OutboxEntry[]
   };
   const prepared = await prepareFile(await preparePhotos(command));
   const currentHash = await hashOf(current);
-  let commands = await commandsOfEntity(command, scope);
+  let commands = await commandsOfEntity(command, scope, answered);
   // Of one that was refused while this command waited for its answer nobody has heard yet.
-  if (!answered.length && (await makeWay(commands.pending))) commands = await commandsOfEntity(command, scope);
+  if (!answered.length && (await makeWay(commands.pending)))
+    commands = await commandsOfEntity(command, scope, answered);
   demand(holds, ACCOUNT_CHANGED);
   let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands, answered) };
 

@@ -90,13 +90,11 @@ export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEn
  * The next note of the day once this one is taken back. It named this one's text as the former, and would be refused for a change
  * that nobody has made.
  */
-export function noteAfter({ id, actorRef, meta, body }: OutboxEntry, rows: OutboxEntry[]): OutboxEntry | undefined {
-  const next = rows.find(
-    (row) => row.actorRef === actorRef && row.id !== id && row.meta.predecessorClientKey === body.clientKey,
-  );
-  if (!next || asText(next.body.expectedNote) !== asText(body.note).trim()) return undefined;
-  const { expectedNote } = body;
-  const { predecessorClientKey } = meta;
+export function noteAfter(note: OutboxEntry, rows: OutboxEntry[]): OutboxEntry | undefined {
+  const { clientKey, expectedNote, note: text } = note.body;
+  const { predecessorClientKey } = note.meta;
+  const next = notesOfSameDay(note, rows).find(({ meta }) => meta.predecessorClientKey === clientKey);
+  if (!next || asText(next.body.expectedNote) !== asText(text).trim()) return undefined;
   return { ...next, body: { ...next.body, expectedNote }, meta: { ...next.meta, predecessorClientKey } };
 }
 

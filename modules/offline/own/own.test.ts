@@ -110,6 +110,19 @@ test("a photo whose new gallery was deleted elsewhere fails where it can be seen
   expect(await pwa.ownGalleries()).toHaveLength(4);
 });
 
+test("a photo that waits is sent although a check beside it was taken back", async () => {
+  const { pwa, setOnline, galleryId } = await openDevice();
+  setOnline(false);
+  await pwa.enqueueOwn("gallery-photo", { galleryId, file });
+  const { employee_id: employee, city, id } = pwa.actingProfile() ?? {};
+  const author = { expected_actor: `emp:${employee}`, expected_employee_id: employee, expected_uid: id };
+  const made = { amount: 1500, client_key: "check-0001", source_event_at: new Date().toISOString() };
+  const check = await pwa.queueWrite("/api/my/check", { ...made, ...author, expected_city: city });
+  expect(await pwa.discardRejected(check)).toBe(true);
+  setOnline(true);
+  await expect.poll(pwa.queuedEntries).toEqual([]);
+});
+
 test.each([
   ["no room at all", () => false],
   ["no room for a list", (row: object) => !("value" in row)],
