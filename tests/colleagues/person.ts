@@ -118,6 +118,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
   const spares = sparePeople(lastDigit);
   let action = "";
   let note: Note | undefined;
+  let isLoadedAnew = false;
   let meaning: () => Facts = () => ({});
   let place = "";
   /** By the mark that has it. */
@@ -226,6 +227,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     isCutOff: false,
     /** What had not left the page yet is gone. */
     interrupt(): void {
+      isLoadedAnew = true;
       if (note && note.ended === Number.POSITIVE_INFINITY) note.isInterrupted = true;
     },
     /** One of what is shown, and its id. */
@@ -307,6 +309,10 @@ export async function createPerson(login: string, lastDigit: number, first: Page
         words: [],
       };
       me.notes.push(note);
+      if (!isLoadedAnew) return;
+      // The letters went to two pages, and nothing that the second one says is an answer.
+      note.isInterrupted = true;
+      note = undefined;
     },
 
     /** What was meant a moment ago was a slip: of it, nothing may be found. */
@@ -344,7 +350,7 @@ export async function createPerson(login: string, lastDigit: number, first: Page
 
     /** The dice begin anew with each action, so that a slow one does not change those after it. Answers how it went. */
     async act(name: string, seed: string, doIt: () => Promise<void>): Promise<string> {
-      [random, action, note, place] = [randomBy(seed), name, undefined, ""];
+      [random, action, note, place, isLoadedAnew] = [randomBy(seed), name, undefined, "", false];
       const ended = doIt().then(
         () => "",
         (error) => `gave up (${reasonOf(String(error))}) `,

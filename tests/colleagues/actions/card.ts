@@ -30,15 +30,21 @@ async function unfold(me: Person, row: string): Promise<void> {
   }
 }
 
-async function openCard(me: Person): Promise<Card> {
+/** Into a closed day nobody types. */
+async function goToOpenDay(me: Person): Promise<void> {
   await me.goTo("today");
+  if (await me.seen("#workdayClosed").isVisible()) throw new Error("the day is closed");
+}
+
+async function openCard(me: Person): Promise<Card> {
+  await goToOpenDay(me);
   const card = await me.any(".beta-row", "data-saved-id");
   await unfold(me, card.row);
   return card;
 }
 
 async function typeTakings(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
+  await goToOpenDay(me);
   const { row, id } = await me.any(".beta-row", "data-saved-id");
   const field = `${row} [data-field=revenue]`;
   const before = Number((await me.valueOf(field)) || 0);
@@ -142,7 +148,7 @@ async function handOutGoods(me: Person, world: World): Promise<void> {
 }
 
 async function answerWhoseTakings(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
+  await goToOpenDay(me);
   const { row, id } = await me.any(".beta-row:has([data-workday-takings])", "data-saved-id");
   const own = Number(await me.valueOf(`${row} [data-field=revenue]`));
   const keepsOwn = me.chance(0.5);
@@ -152,7 +158,7 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
 
 /** Whether a check that came after a typed total was in it. */
 async function answerForAddedChecks(me: Person, world: World): Promise<void> {
-  await me.goTo("today");
+  await goToOpenDay(me);
   const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
   const taken = me.seen(`${row} [data-workday-set-takings] ~ button`);
   const isInIt = me.chance(0.5) && (await taken.isVisible());

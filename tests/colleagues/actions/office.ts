@@ -107,7 +107,8 @@ async function markInterview(me: Person): Promise<void> {
 
 async function noteDay(me: Person): Promise<void> {
   await me.goTo("summary");
-  const { row, id } = await me.any("[data-note]", "data-note");
+  // Until the notes have been read, their fields take no letter.
+  const { row, id } = await me.any("[data-note]:not([readonly])", "data-note");
   const [city, text] = [await me.city(), `Сломался принтер: ${me.name()}`];
   await me.retype(row, text);
   me.means(() => noteFact(city, id, text));
