@@ -129,12 +129,12 @@ export interface TermsChange {
   to?: string;
 }
 
-/** GET `/api/work-day`. */
 export interface ApprovedBonus {
   name: string;
   amount: number;
 }
 
+/** GET `/api/work-day`. */
 export interface WorkDayReply {
   ok: true;
   city: string;

@@ -66,17 +66,20 @@ test("a check on top of typed takings is told until somebody agrees", async () =
 });
 
 test.each([
-  ["Да", 2000, true],
-  ["Нет", 7000, false],
+  ["Да", 7000, true],
+  ["Нет", 12_000, false],
 ])("a street check that is just a session's sum is its payment: %s", async (word, sum, isMoved) => {
   const { server, shift, card, reload, answer } = await openCard();
   const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
   await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
-  for (const amount of [2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
+  for (const amount of [5000, 2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
   await reload();
-  const answers = "Да, сбор 2 000 ₽ ?Нет, сбор 7 000 ₽";
+  const answers = "Да, сбор 7 000 ₽ ?Нет, сбор 12 000 ₽";
   await shows(`${card} .workday-note`, new RegExp(`^Чек 5 000 ₽ — оплата фотосессии\\? ?${answers}$`));
   await answer(sum);
+  // Of the other check of that sum nothing is asked any more.
+  await reload();
+  expect(at(`${card} .workday-note`)).toBeNull();
   const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
   expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);

@@ -104,8 +104,11 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
-/** Whoever takes the check out of the street's takings that is just the session's sum has said that it is its payment. */
-function isPutToSession(author: Author, day: Day, shift: Shift, revenue: number): boolean {
+/**
+ * Whoever takes the check out of the street's takings that is just the session's sum has said that it is its payment. Answers whether
+ * somebody has.
+ */
+function putToSession(author: Author, day: Day, shift: Shift, revenue: number): boolean {
   const payment = paymentInStreet(day, shift);
   if (payment?.takings !== revenue) return false;
   const { check, session, typed } = payment;
@@ -134,7 +137,7 @@ function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
   const fields = readTypedFields(day, body, shift.fields);
-  const isPayment = body.revenue !== undefined && isPutToSession(author, day, shift, fields.revenue);
+  const isPayment = body.revenue !== undefined && putToSession(author, day, shift, fields.revenue);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));

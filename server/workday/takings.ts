@@ -120,7 +120,9 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
 export function confirmTakings(day: Day, shift: Shift): void {
   const payment = paymentInStreet(day, shift);
   if (payment) {
-    payment.total.agreed = [...(payment.total.agreed ?? []), payment.check.id];
+    // Where several have the same sum, it makes no difference which of them was meant.
+    const alike = activeChecks(day, shift).filter(({ amount }) => amount === payment.check.amount);
+    payment.total.agreed = [...(payment.total.agreed ?? []), ...alike.map(({ id }) => id)];
     return;
   }
   const { typedTakings: typed, fields } = shift;

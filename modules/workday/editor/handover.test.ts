@@ -1,5 +1,5 @@
 // Another name over a shift with checks: they are handed on only by a person's word.
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Host } from "../../../contracts/host";
 import { DARYA, KIRILL, startEvening } from "../workday.fixture";
 
@@ -36,7 +36,8 @@ test.each([
   }
   await page.type(id, "employee", KIRILL);
   if (comes === "before the save") sell();
-  await clock.pass(5000);
+  // Whoever leaves the day is let go once they have answered.
+  expect(await page.flush()).toBe(true);
 
   const takingsOf = async (name: string) => (await shiftsOf(name)).map(({ revenue }) => revenue);
   expect({ hers: await takingsOf(DARYA), his: await takingsOf(KIRILL) }).toEqual(expected);
@@ -70,4 +71,26 @@ test("a name that is corrected before its question has come is asked about, and 
   await Promise.all(typed);
   expect(page.askConfirm.mock.calls.map(([question]) => question?.split("→ ")[1])).toEqual([KIRILL, "Анна Миронова"]);
   expect(page.screen.hasPendingWorkdayWrites()).toBe(false);
+});
+
+test("a reload while the question stands hands nothing on, though the roster comes later than the day", async () => {
+  const { server, clock, open, shiftsOf } = startEvening();
+  const page = await open();
+  await page.addShift(DARYA);
+  await clock.pass(3000);
+  const { id } = page.row(DARYA);
+  server.switches.deliverCheck({ employee: DARYA, amount: 1000 });
+  await page.merge();
+  page.askConfirm.mockReturnValue(new Promise(() => {}));
+  void page.type(id, "employee", KIRILL);
+  await clock.pass(500);
+  page.screen.persistDraft();
+  page.close();
+  const reloaded = await open({ device: page.device });
+  vi.stubGlobal("findEmployeeById", () => null);
+  reloaded.askConfirm.mockImplementation(ANSWERS.none ?? expect.unreachable);
+  await reloaded.type(id, "camera", "R6");
+  await clock.pass(5000);
+  expect([page.askConfirm.mock.calls, reloaded.askConfirm.mock.calls]).toMatchObject([{ length: 1 }, { length: 1 }]);
+  expect(await shiftsOf(DARYA)).toMatchObject([{ revenue: 1000 }]);
 });

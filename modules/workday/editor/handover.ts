@@ -1,8 +1,8 @@
 // Another name on a card hands the shift to somebody else, and with it the checks that its photographer has taken.
-import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { areHandsFree } from "../../../lib/screen/free-hands";
 import { askWhoseChecks, isSomebodyElse } from "../../../lib/screen/whose-checks";
 import type { WorkdayContext } from "../context";
@@ -12,6 +12,8 @@ import { contentOf } from "../row-codec/read-row";
 import { formatMoney } from "../writes";
 import type { EditSteps } from "./edit-steps";
 import { noteBeside } from "./people";
+
+type Person = Pick<ShiftContent, "employee_id" | "employee">;
 
 /** As the card was for them. */
 const cardOfFormer = (row: WorkdayRow) => row._personBefore ?? shownVersion(row);
@@ -39,8 +41,8 @@ function takeBackName(row: WorkdayRow): Partial<ShiftContent> {
   return pick(now, typed);
 }
 
-/** "held": the question waits for free hands. "stopped": the shift is again whose it was, or its name has changed meanwhile. */
-export type Halt = "held" | "stopped" | undefined;
+/** "held": the question waits for free hands. "again": the shift is again whose it was. "stopped": its name has changed meanwhile. */
+export type Halt = "held" | "again" | "stopped" | undefined;
 export type Handover = ReturnType<typeof createHandover>;
 
 export function createHandover(context: WorkdayContext, steps: EditSteps) {
@@ -48,20 +50,20 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
   /** To whom how many checks may go. One more is another question. */
   const agreed = new WeakMap<WorkdayRow, string>();
 
-  function addShiftOf(employee: EmployeeRosterEntry, typed: Partial<ShiftContent>, isLevelChosen = false): void {
-    const row = Object.assign(owners.codec.newRow(), typed);
+  function addShiftOf(person: Person, typed: Partial<ShiftContent>, isLevelChosen = false): void {
+    const row = Object.assign(owners.codec.newRow(), typed, person);
     if (isLevelChosen) row._levelTouched = true;
     else row.status = FIRST_DAY_LEVEL;
     state.rows.push(row);
     noteBeside(context, row);
-    owners.editor.autofillFromEmployee(null, row, employee);
+    owners.editor.autofillFromEmployee(null, row, globals.findEmployeeById(row.employee_id));
     state._betaOpen.add(row.id);
     steps.commit(row);
   }
 
-  /** Nothing when the row may go on to that person. */
-  async function askForChecks(row: WorkdayRow, employee: EmployeeRosterEntry, isCurrent: StillCurrent): Promise<Halt> {
-    const { id, full_name: to } = employee;
+  /** Nothing when the row may go on to whom it names. After a reload the roster may not know them yet. */
+  async function askForChecks(row: WorkdayRow, isCurrent: StillCurrent): Promise<Halt> {
+    const { employee_id: id, employee: to } = row;
     const former = cardOfFormer(row);
     const question = `${id} ${row._checkCount}`;
     if (row.savedId === null || !row._checkCount || !former || agreed.get(row) === question) return undefined;
@@ -76,11 +78,11 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     }
     const isLevelChosen = row._levelTouched;
     const typed = takeBackName(row);
-    if (answer === "apart") addShiftOf(employee, typed, isLevelChosen);
+    if (answer === "apart") addShiftOf({ employee_id: id, employee: to }, typed, isLevelChosen);
     else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
     steps.commit(row);
     render(context);
-    return "stopped";
+    return "again";
   }
 
   return { askForChecks };

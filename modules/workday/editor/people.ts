@@ -152,11 +152,11 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     card: HTMLElement | null = null,
   ): Promise<Halt> {
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
-    const employee = globals.findEmployeeById(row.employee_id);
-    const halt = employee && (await askForChecks(row, employee, isCurrent));
+    const halt = await askForChecks(row, isCurrent);
     if (halt) return halt;
-    if (employee && row._personBefore) autofillFromEmployee(card, row, employee);
-    if (employee && row._personBefore && employee.id === row.referrer_employee_id) {
+    const employee = row._personBefore && globals.findEmployeeById(row.employee_id);
+    if (employee) autofillFromEmployee(card, row, employee);
+    if (employee?.id === row.referrer_employee_id) {
       clearReferral(row);
       context.host.toast(OWN_REFERRER, "warn");
     }
