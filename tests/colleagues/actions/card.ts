@@ -3,6 +3,7 @@
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
 import type { World } from "../../../server/ground/world";
 import {
+  ANYTHING,
   agreedFact,
   type CARD_FIELDS,
   cardFact,
@@ -73,6 +74,8 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   let name = me.spare();
   for (let slips = me.pick([0, 1, 1, 2]); slips > 0; slips--, name = me.spare()) {
     await me.retype(field, name);
+    // Whoever can't come back to it leaves it there.
+    me.means(() => personFact(world, id, ANYTHING), "#saveState");
     await me.key("Tab");
     // The right one has to be looked up, and meanwhile the slip is on its way.
     await me.press(field);
@@ -80,6 +83,7 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
     // The question whose checks they are shows the slip.
     if (await me.seen("dialog[open]").isVisible()) await me.key("Escape");
     await unfold(me, row);
+    me.takeBack();
   }
   await me.retype(field, name);
   me.means(() => personFact(world, id, name), "#saveState");

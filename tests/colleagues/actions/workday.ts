@@ -162,7 +162,7 @@ async function goToToday(me: Person): Promise<void> {
 export async function closeDay(me: Person, world: World): Promise<void> {
   await goToToday(me);
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
-  for (let tries = 0; tries < 4 && !isClosed(world, city, date); tries++) {
+  for (let tries = 0; tries < 8 && !isClosed(world, city, date); tries++) {
     await settleCards(me);
     me.means(() => closedFact(city, date, true));
     await me.press("#closeShiftButton");
