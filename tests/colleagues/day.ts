@@ -1,7 +1,7 @@
 // A day of random colleagues: `SEED=7 npm run colleagues`. Six people do plausible things to the same records by real clicks and
 // keys, on a bad network; then what each meant and was told is compared with what the server holds. It is run by hand.
 import { sleep } from "../../lib/async";
-import { auditLog } from "../../server/ground/audit";
+import { type AuditEvent, auditLog } from "../../server/ground/audit";
 import { type App, expect, TEST_DATE, test } from "../support/app";
 import { ACTIONS } from "./actions";
 import { CARD, NAMING } from "./actions/card";
@@ -160,14 +160,21 @@ async function endEvening(app: App, people: Person[]): Promise<string[]> {
   return undone;
 }
 
-function report({ fact, before, found, notes }: Difference): string {
+/** What the server has heard about the shift or the record that a fact names. */
+function writesAbout(events: readonly AuditEvent[], fact: string): string[] {
+  const id = / of (?:shift )?([^\s,]+)/.exec(fact)?.[1];
+  return events
+    .filter(({ entityId }) => entityId === id)
+    .map(({ ts, actor, action, after }) => `    ${ts} ${actor.login} ${action}: ${JSON.stringify(after)}`);
+}
+
+function report({ fact, before, found, notes }: Difference, events: readonly AuditEvent[]): string {
   const told = notes.map(({ time, who, action, meant, told, words }) => {
     const values = [...new Set(meant.map((facts) => facts[fact]))].join(" or ");
     return `    ${time} ${who} ${action}: meant ${values}, was told ${told} («${words.join("» «")}»)`;
   });
-  return [`  ${fact}: was ${before}, is ${found}`, ...(told.length ? told : ["    nobody meant to change it"])].join(
-    "\n",
-  );
+  const writes = told.length ? told : ["    nobody meant to change it", ...writesAbout(events, fact)];
+  return [`  ${fact}: was ${before}, is ${found}`, ...writes].join("\n");
 }
 
 async function liveThroughDay(app: App): Promise<void> {
@@ -205,8 +212,9 @@ async function liveThroughDay(app: App): Promise<void> {
     ({ time, who, action, meant, words }) =>
       `not there, and not a word: ${time} ${who} ${action} ${JSON.stringify(meant.at(-1))} («${words.join("» «")}»)`,
   );
-  const unseen = overwrittenUnseen(auditLog(app.world).slice(logged), people);
-  console.log([...found.map(report), ...unseen, ...silent, ...unsaved, ...undone].join("\n"));
+  const events = auditLog(app.world).slice(logged);
+  const unseen = overwrittenUnseen(events, people);
+  console.log([...found.map((each) => report(each, events)), ...unseen, ...silent, ...unsaved, ...undone].join("\n"));
   expect([...found.map(({ fact }) => fact), ...unseen, ...silent, ...unsaved, ...undone]).toEqual([]);
 }
 

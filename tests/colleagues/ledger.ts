@@ -178,6 +178,12 @@ export function overwrittenUnseen(
   });
 }
 
+/** What was typed on a card that a colleague has deleted meanwhile becomes a shift of its own. */
+const isLeftOver = (after: Facts, notes: readonly Note[], fact: string) =>
+  notes
+    .flatMap(({ meant }) => meant.flatMap(Object.entries))
+    .some(([name, value]) => isGone(after, name) && (value === after[fact] || fact in newShiftFact(String(value))));
+
 export interface Difference {
   fact: string;
   before: unknown;
@@ -206,7 +212,8 @@ export function differences(before: Facts, after: Facts, notes: Note[]): Differe
       lastSure ? [] : [before[fact] ?? (BEGINNING.test(fact) ? ANYTHING : 0)],
       ...standing.map(({ meant }) => meant.map((facts) => facts[fact])),
     ];
-    if (isGone(after, fact) || values.flat().some((value) => value === found || value === ANYTHING)) return [];
+    if (isGone(after, fact) || (!about.length && isLeftOver(after, notes, fact))) return [];
+    if (values.flat().some((value) => value === found || value === ANYTHING)) return [];
     return [{ fact, before: before[fact] ?? 0, found, notes: about }];
   });
 }

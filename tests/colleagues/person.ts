@@ -2,7 +2,7 @@
 // the screen then told them.
 import type { Page } from "@playwright/test";
 import { sleep, waitAtMost } from "../../lib/async";
-import type { Facts } from "./ledger";
+import { ANYTHING, type Facts } from "./ledger";
 
 export interface Note {
   who: string;
@@ -21,7 +21,7 @@ export interface Note {
 }
 
 const REFUSED =
-  /не удал|не сохран|не отправ|не подтверд|не выдано|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
+  /не удал|не сохран|не отправ|не подтверд|не выдано|удалить его можно после|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
 
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
@@ -49,7 +49,7 @@ const SUBJECTS = [
   [/допродаж/i, /^sells/],
   [/расход/i, /expense/],
   [/выплат/i, /^pays/],
-  [/выдано/i, /^hands out/],
+  [/(?<!не )выдано/i, /^hands out/],
   [/^лид/i, /lead$/],
   [/доступност/i, /^marks a day/],
   [/^заявка/i, /^asks/],
@@ -310,8 +310,9 @@ export async function createPerson(login: string, lastDigit: number, first: Page
       };
       me.notes.push(note);
       if (!isLoadedAnew) return;
-      // The letters went to two pages, and nothing that the second one says is an answer.
+      // The letters went to two pages: the first may have kept some, and nothing that the second one says is an answer.
       note.isInterrupted = true;
+      note.meant = note.meant.map((each) => Object.fromEntries(Object.keys(each).map((fact) => [fact, ANYTHING])));
       note = undefined;
     },
 
