@@ -21,7 +21,7 @@ export interface Note {
 }
 
 const REFUSED =
-  /не удал|не сохран|не отправ|не подтверд|не выдано|удалить его можно после|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
+  /не удал|не сохран|не отправ|не подтверд|не выдано|не ответил|удалить его можно после|отклон|истекло|ошибк|нельзя|недоступ|день закрыт|не закрылась|осталась закрытой|измени(л|вш)|измен[её]н друг|уже (?!видит|сохранена на)|укажи|выбери|заполни|и повтори(те)?(?!т)|^сначала |отметьте|ответь |впиши |реши заново/i;
 
 /** A word of trouble counts before one of success: «Не сохранено». */
 const WORDS = [
@@ -100,8 +100,8 @@ export const sparePeople = (lastDigit: number) =>
 export const isSpare = (name: string) => name.startsWith(SPARE);
 
 const LISTENS_MS = 6000;
-/** Several fields, some of them behind a question, on a busy machine. */
-const LONGEST_ACTION_MS = 90_000;
+/** Before a day can be closed, a dozen fields may have to be filled in. */
+const LONGEST_ACTION_MS = 240_000;
 
 /** What a press has waited for, and what lay over it. */
 function reasonOf(error: string): string {
@@ -317,8 +317,8 @@ export async function createPerson(login: string, lastDigit: number, first: Page
     },
 
     /** What was meant a moment ago was a slip: of it, nothing may be found. */
-    takeBack(): void {
-      me.notes.pop();
+    takeBack(count = 1): void {
+      me.notes.splice(me.notes.length - count);
       note = undefined;
     },
 

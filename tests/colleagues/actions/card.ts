@@ -72,7 +72,8 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
   if (!isSeeded(world, id)) return;
   const field = `${row} [data-field=employee]`;
   let name = me.spare();
-  for (let slips = me.pick([0, 1, 1, 2]); slips > 0; slips--, name = me.spare()) {
+  const slips = me.pick([0, 1, 1, 2]);
+  for (let slip = 0; slip < slips; slip++, name = me.spare()) {
     await me.retype(field, name);
     // Whoever can't come back to it leaves it there.
     me.means(() => personFact(world, id, ANYTHING), "#saveState");
@@ -83,9 +84,9 @@ async function nameSomebody(me: Person, world: World): Promise<void> {
     // The question whose checks they are shows the slip.
     if (await me.seen("dialog[open]").isVisible()) await me.key("Escape");
     await unfold(me, row);
-    me.takeBack();
   }
   await me.retype(field, name);
+  me.takeBack(slips);
   me.means(() => personFact(world, id, name), "#saveState");
   await me.key("Tab");
   const question = me.seen(`#confirmDialog[open]:has-text("→ ${name}")`);

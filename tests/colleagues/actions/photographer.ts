@@ -129,7 +129,7 @@ async function writeToColleagues(me: Person): Promise<void> {
   }
   // Its bubble says by itself that it has arrived.
   const text = `Записан клиент: ${me.name()}`;
-  await me.type(field, text);
+  await me.retype(field, text);
   const bubble = `:has-text("${text}")`;
   me.means(() => saidFact(text), `.tq-entry${bubble} .tq-text, .tq-waiting${bubble} footer span`);
   await me.press("#portalTeamChatRoot [data-act=send]");
