@@ -20,9 +20,10 @@ export const employeeIdOf = ({ accounts }: World, login: string) =>
 /** Nobody means the state in which a record begins. */
 const changedFrom = (first: string, value: string) => (value === first ? 0 : value);
 
-export const gearFact = (login: string, gear: { camera: string; powerbank: boolean }): Facts => ({
+/** Of a power bank that nobody has pressed, whatever was read last stands. */
+export const gearFact = (login: string, gear: { camera: string; powerbank?: boolean }): Facts => ({
   [`camera of ${login}`]: gear.camera,
-  [`power bank of ${login}`]: Number(gear.powerbank),
+  [`power bank of ${login}`]: gear.powerbank === undefined ? ANYTHING : Number(gear.powerbank),
 });
 
 export const markFact = (world: World, login: string, day: string, mark: string): Facts => ({

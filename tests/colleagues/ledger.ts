@@ -172,8 +172,8 @@ export function overwrittenUnseen(
   return changes.flatMap(({ ts, who, what, was, now }, place) => {
     const theirs = changes.slice(0, place).findLast((earlier) => earlier.what === what);
     const knows = people.find(({ login }) => login === who)?.knows;
-    // What follows from another sum, such as a total, was typed by nobody.
-    if (!theirs || theirs.who === who || !knows?.has(now) || knows.has(was) || knows.has(theirs.now)) return [];
+    // What follows from another sum, such as a total, was typed by nobody, and nor is the 0 with which a shift begins.
+    if (!theirs?.now || theirs.who === who || !knows?.has(now) || knows.has(was) || knows.has(theirs.now)) return [];
     return `${what}: at ${ts} ${who} put ${now} over the ${was} of ${theirs.who}, and had not seen it`;
   });
 }

@@ -62,8 +62,9 @@ async function saveGear(me: Person): Promise<void> {
   }
   const camera = `Камера ${me.sum()}`;
   await me.retype("#gearCamera", camera);
-  if (me.chance(0.5)) await me.press("#gearPowerbank");
-  const powerbank = await me.seen("#gearPowerbank").isChecked();
+  const isPowerbankMeant = me.chance(0.5);
+  if (isPowerbankMeant) await me.press("#gearPowerbank");
+  const powerbank = isPowerbankMeant ? await me.seen("#gearPowerbank").isChecked() : undefined;
   me.means(() => gearFact(me.login, { camera, powerbank }), "#gearStatus");
   await me.press("#gearSaveBtn");
 }
