@@ -414,6 +414,31 @@ test("whoever takes a colleague's quantity and saves the rest of a refused form 
   click("[data-presentation=board]");
 });
 
+test("where a thing is repaired is sent again with the refused save that comes back", async () => {
+  const { stock, item, id, setOnline, reload } = await openCard();
+  click("[data-presentation=classic]");
+  setOnline(false);
+  const select = at<HTMLSelectElement>(`#invTable [data-inv-status="${id}"]`) ?? expect.unreachable();
+  select.value = "repair";
+  select.dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.poll(() => at("#invRepairDialog[open]")).not.toBeNull();
+  type("#invRepairForm", { repairQty: "2", repairNote: "Мастерская" });
+  await expect.poll(() => textOf(`#invTable [data-inb-id="${id}"]`)).toContain("Ждёт отправки");
+  await stock.change(item, { comment: "В сейфе" });
+  setOnline(true);
+  await expect.poll(async () => (await globalThis.TarkelPWA?.queuedEntries())?.[0]?.status).toBe("failed");
+  await reload();
+  click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  // Until its text is back, the form shows what the list does.
+  await expect.poll(() => textOf("#inventoryForm [data-theirs]")).toContain("Изменено");
+  type("#inventoryForm", {});
+  await expect
+    .poll(() => stock.only(item.name))
+    .toMatchObject({ status: "repair", repair_qty: 2, repair_note: "Мастерская", comment: "В сейфе" });
+  await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+  click("[data-presentation=board]");
+});
+
 test("a repair that was thought better of leaves the condition as it was", async () => {
   const { stock, item, id } = await openCard();
   click("[data-presentation=classic]");

@@ -38,6 +38,8 @@ interface Subject {
   known: readonly string[];
   /** Under which name a new row was first sent without an answer. */
   lostName?: string;
+  /** How many are repaired, and where, has no field here. Refused with the text that is back, it is sent again with that. */
+  repair?: object;
 }
 
 const NEW: Typed = { name: "", category: "camera", qty: "1", status: "working", comment: "", price: null };
@@ -107,8 +109,9 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
       return { name, category, qty, status, comment, price };
     },
-    async send({ name, category, qty, status, comment, price }, { city, key, row }) {
+    async send({ name, category, qty, status, comment, price }, { city, key, row, repair }) {
       const loss = row ? await lossOf(row, qty) : {};
+      const more = { ...(status === "repair" && repair), ...loss };
       return (
         loss &&
         inventory.send({
@@ -117,7 +120,7 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
           city,
           title: name,
           key,
-          body: { city, ...(row && { id: row.id }), name, category, qty, status, comment, price, ...loss },
+          body: { city, ...(row && { id: row.id }), name, category, qty, status, comment, price, ...more },
           current: row ? row._offlineCurrent : inventory.stock.data?.offlineCurrent,
           entityKey: row?.id ?? `inventory:${city}`,
           readPath: stockPath(city),
@@ -161,7 +164,10 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
     const before = { ...subject, row: { ...row, ...asRecord(body.expectedCurrent) } };
     // Until then the list still lays the refused values over the server's.
     const present = inventory.stock.data?.items.find(({ id }) => id === row.id);
-    const now = { ...subject, row: { ...row, ...present } };
+    const { repair_qty, repair_note } = body;
+    const isOwnRepair = body.status === "repair" && present?.status !== "repair";
+    const repair = isOwnRepair ? { repair_qty, repair_note } : undefined;
+    const now = { ...subject, row: { ...row, ...present }, repair };
     const key = refused.map((entry) => writeKeyOf(entry.body));
     dialog.resume({ ...changeIn(asRecord(conflict)), key, before, type: () => show(body), now });
   }
