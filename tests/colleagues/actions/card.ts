@@ -31,22 +31,22 @@ async function unfold(me: Person, row: string): Promise<void> {
   }
 }
 
-/** Into a closed day nobody types. */
-async function goToOpenDay(me: Person): Promise<void> {
+/** On a closed day nobody types. */
+async function anyCard(me: Person, selector = ".beta-row"): Promise<Card> {
   await me.goTo("today");
+  const card = await me.any(selector, "data-saved-id");
   if (await me.seen("#workdayClosed").isVisible()) throw new Error("the day is closed");
+  return card;
 }
 
 async function openCard(me: Person): Promise<Card> {
-  await goToOpenDay(me);
-  const card = await me.any(".beta-row", "data-saved-id");
+  const card = await anyCard(me);
   await unfold(me, card.row);
   return card;
 }
 
 async function typeTakings(me: Person, world: World): Promise<void> {
-  await goToOpenDay(me);
-  const { row, id } = await me.any(".beta-row", "data-saved-id");
+  const { row, id } = await anyCard(me);
   const field = `${row} [data-field=revenue]`;
   const before = Number((await me.valueOf(field)) || 0);
   await typeSum(
@@ -153,8 +153,7 @@ async function handOutGoods(me: Person, world: World): Promise<void> {
 }
 
 async function answerWhoseTakings(me: Person, world: World): Promise<void> {
-  await goToOpenDay(me);
-  const { row, id } = await me.any(".beta-row:has([data-workday-takings])", "data-saved-id");
+  const { row, id } = await anyCard(me, ".beta-row:has([data-workday-takings])");
   const own = Number(await me.valueOf(`${row} [data-field=revenue]`));
   const keepsOwn = me.chance(0.5);
   if (keepsOwn) me.means(() => takingsFact(world, id, own), "#saveState");
@@ -163,8 +162,7 @@ async function answerWhoseTakings(me: Person, world: World): Promise<void> {
 
 /** Whether a check that came after a typed total was in it. */
 async function answerForAddedChecks(me: Person, world: World): Promise<void> {
-  await goToOpenDay(me);
-  const { row, id } = await me.any(".beta-row:has([data-workday-set-takings])", "data-saved-id");
+  const { row, id } = await anyCard(me, ".beta-row:has([data-workday-set-takings])");
   const taken = me.seen(`${row} [data-workday-set-takings] ~ button`);
   const isInIt = me.chance(0.5) && (await taken.isVisible());
   const answer = isInIt ? taken : me.seen(`${row} [data-workday-set-takings]`);

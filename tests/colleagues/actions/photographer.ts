@@ -141,7 +141,8 @@ async function answerOnPhoto(me: Person): Promise<void> {
   await me.press((await me.any("[data-gallery-review]", "data-gallery-review")).row);
   await me.press((await me.any("[data-pgr-thumb]", "data-pgr-thumb")).row);
   const text = `Переснимаю: ${me.name()}`;
-  await me.type("[data-pgr-reply-body]", text);
+  // An earlier answer stands there until the server has it.
+  await me.retype("[data-pgr-reply-body]", text);
   me.means(() => saidFact(text));
   await me.press(me.pick(["[data-pgr-reply]", "[data-pgr-fixed]"]));
 }
