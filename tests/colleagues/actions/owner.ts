@@ -1,6 +1,7 @@
 // Whoever decides about other people's money, and takes back what somebody has got wrong.
 import { auditLog } from "../../../server/ground/audit";
 import { utcTime, type World } from "../../../server/ground/world";
+import { undoneBy } from "../../../server/history/undo";
 import { TEST_NOW } from "../../../server/in-process";
 import { bonusFact, decisionFact } from "../facts-people";
 import { undoneFacts } from "../facts-undone";
@@ -27,9 +28,9 @@ async function approveBonus(me: Person): Promise<void> {
 }
 
 async function undoChange(me: Person, world: World): Promise<void> {
-  // Most of what happens on a day only moves forward.
+  // Most of what happens on a day only moves forward. An older list may still offer what was undone, and nothing happens then.
   const rows = auditLog(world)
-    .filter(({ id, ts }) => ts >= utcTime(TEST_NOW) && undoneFacts(world, [id]))
+    .filter((event) => event.ts >= utcTime(TEST_NOW) && undoneFacts(world, [event.id]) && !undoneBy(world, event))
     .map(({ id }) => `[data-history-open="${id}"]`);
   if (!rows.length) return;
   await me.goTo("history");
