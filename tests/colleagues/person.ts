@@ -99,7 +99,8 @@ export const sparePeople = (lastDigit: number) =>
   Array.from({ length: SPARE_PEOPLE }, (_, place) => SPARE + spelled((11 + place) * 10 + lastDigit));
 export const isSpare = (name: string) => name.startsWith(SPARE);
 
-const LISTENS_MS = 6000;
+/** Where a colleague was faster, the record is read anew before anybody is told. */
+const LISTENS_MS = 9000;
 /** Before a day can be closed, a dozen fields may have to be filled in. */
 const LONGEST_ACTION_MS = 240_000;
 
