@@ -70,6 +70,16 @@ export const CARD_FIELDS = ["start_time", "end_time", "level_code", "location_na
 export const cardFact = (world: World, id: string, field: (typeof CARD_FIELDS)[number], value: string): Facts =>
   shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, field)]: value }));
 
+/** Whoever has not come has taught nobody on their first day. */
+export const teachingFacts = (world: World): Facts =>
+  Object.fromEntries(
+    datesOf(world).flatMap((day) =>
+      day.shifts.flatMap((shift) =>
+        shift.fields.trainee_name ? [[shiftFact(day, shift, "trainee_name"), ANYTHING]] : [],
+      ),
+    ),
+  );
+
 /** Whoever has taken over a card may bring their own level. */
 export const personFact = (world: World, id: string, name: string): Facts => ({
   ...shiftById(world, id, (day, shift) => ({ [shiftFact(day, shift, "person")]: name })),

@@ -2,7 +2,16 @@
 import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
 import { heldFact } from "../facts-office";
-import { type CARD_FIELDS, cardFact, closedFact, isClosed, isSeeded, newShiftFact, sumFact } from "../ledger";
+import {
+  type CARD_FIELDS,
+  cardFact,
+  closedFact,
+  isClosed,
+  isSeeded,
+  newShiftFact,
+  sumFact,
+  teachingFacts,
+} from "../ledger";
 import type { Person } from "../person";
 import { CARD } from "./card";
 import { type Action, typeSum } from "./hands";
@@ -125,12 +134,12 @@ async function fillInMissing(me: Person, world: World): Promise<boolean> {
 }
 
 /** Whoever is in the plan and has no shift did not come. */
-async function noteAbsent(me: Person): Promise<void> {
+async function noteAbsent(me: Person, world: World): Promise<void> {
   const absent = "#dayPlanDialog[open] [data-dp-no-show]";
   let count = 0;
   for (; count < 12 && (await me.seen(absent).isVisible()); count++) {
     const { row, id } = await me.any(absent, "data-dp-no-show");
-    me.means(() => ({ [`target of row ${id}`]: 0 }), "[data-dp-status]");
+    me.means(() => ({ ...teachingFacts(world), [`target of row ${id}`]: 0 }), "[data-dp-status]");
     await me.press(row);
     await me.seen(row).waitFor({ state: "hidden" });
     await me.listen();
@@ -173,7 +182,7 @@ export async function closeDay(me: Person, world: World): Promise<void> {
     // While it is on its way, the button is shut.
     await me.seen("#closeShiftButton:enabled").waitFor();
     await me.listen();
-    if (!(await fillInMissing(me, world))) await noteAbsent(me);
+    if (!(await fillInMissing(me, world))) await noteAbsent(me, world);
   }
 }
 
