@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { sleep } from "../../lib/async";
 import { OUTBOX_WRITES } from "../../lib/domain/outbox-place";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { isReloadAsked } from "../../tests/support/on-page";
 import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
 
 const SAVE = { method: "POST", path: "/api/inventory" };
@@ -92,15 +93,37 @@ test.each([
   server.switches.delay(SAVE, 200);
   setOnline(isOnline);
   for (let presses = 0; presses < 3; presses++) press(id, "qty-inc");
+  expect(isReloadAsked()).toBe(true);
   press(id, "qty-dec");
   await explain("Уменьшить");
   await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
   press(id, "qty-inc");
   expect(quantity(id)).toBe(String(item.qty + 3));
   await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  expect(isReloadAsked()).toBe(false);
   setOnline(true);
   await expect.poll(async () => (await stock.only(item.name)).qty, { timeout: 10_000 }).toBe(item.qty + 3);
   await expect.poll(() => globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("whoever counts and goes on to the form is not told of their own count as another device's change", async () => {
+  const { server, stock, item, id } = await openCard();
+  click("[data-presentation=classic]");
+  const act = (action: string) => click(`#invTable [data-inb-id="${id}"] [data-inv-action=${action}]`);
+  const edit = () => {
+    act("edit");
+    return at("#inventoryDialog[open]");
+  };
+  const reply = server.switches.holdReply({ ...SAVE, times: 1 });
+  act("qty-inc");
+  act("qty-inc");
+  await reply.hit;
+  edit();
+  reply.off();
+  await expect.poll(edit).not.toBeNull();
+  type("#inventoryForm", { comment: "В сейфе" });
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: item.qty + 2, comment: "В сейфе" });
+  click("[data-presentation=board]");
 });
 
 test("whoever counts and goes on to another city has each press taken", async () => {

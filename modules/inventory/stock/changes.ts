@@ -6,6 +6,7 @@ import { asRecord } from "../../../lib/parse";
 import { tellEnding } from "../../../lib/screen/ending";
 import { isField } from "../../../lib/screen/form-fields";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import type { Inventory, StockRow } from "../context";
 import { stockPath } from "../frame/reads";
 import { createRepairDialog } from "./repair-dialog";
@@ -34,6 +35,8 @@ export function createChanges(inventory: Inventory) {
 
   /** By row, the last change that is on its way. Whoever counts presses faster than the line answers, and means each press. */
   const underWay = new Map<string, Promise<Saved>>();
+  // Those that wait for the one before exist in this page only.
+  askBeforeUnload(host, () => underWay.size > 0);
 
   async function deliver(row: StockRow, send: SendFrom, before?: Promise<Saved>): Promise<Saved> {
     const earlier = await before;
