@@ -90,6 +90,7 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
     if (outcome.kind === "accepted") saveCashPacePrefs(host.state, { target: amount });
     if (wanted !== undefined && wanted !== amount) return saveSharedCashPaceTarget(wanted);
     wanted = undefined;
+    paint();
     if (report(host, outcome, "Цель сети обновлена для всех")) await options.reload();
   }
 

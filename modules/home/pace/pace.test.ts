@@ -86,6 +86,15 @@ it("a lost reply is no success, and the next read shows what the server holds", 
   await boxShows("Цель 250 000 ₽");
 });
 
+it("a refused target gives its field back to the one that holds", async () => {
+  const { server, toasts } = await openPace("owner", withTarget(200_000));
+  server.switches.refuse(SAVE, 422);
+  await userEvent.fill(find(TARGET), "900 000");
+  await userEvent.click(find("[data-cash-pace-apply]"));
+  await expect.poll(() => toasts).toHaveLength(1);
+  expect(typedTarget()).toBe("200000");
+});
+
 it("a regional manager sees the target and cannot change it", async () => {
   await openPace("regional", withTarget(300_000));
   expect([find(TARGET).matches(":disabled"), typedTarget()]).toEqual([true, "300000"]);
