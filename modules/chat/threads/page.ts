@@ -10,7 +10,7 @@ import type { Messages } from "../reading/messages";
 import { createReadMarks } from "../reading/read-marks";
 import { FOLLOWS_PX, firstInSight, flash, offsetIn } from "../reading/sight";
 import type { ChatView, ViewPart } from "../view/context";
-import { type Composer, createComposer } from "../writing/composer";
+import { type Composer, createComposer, hasKeyboard } from "../writing/composer";
 import { waitingHtml } from "../writing/waiting";
 import { createThread, type Thread } from "./thread";
 import "./threads.css";
@@ -147,6 +147,8 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
       list.replaceChildren();
     }
     view.showDetails("discussion");
+    // Whoever opens it to answer types at once. On a phone the keyboard would cover what the others have written.
+    if (!target && hasKeyboard()) composer.focus();
     if (isLoaded) paint();
     else await Promise.all([thread?.load(), composer.enter?.({ roomId, signal })]);
     return thread?.error === "";

@@ -38,6 +38,17 @@ test("a thread shows new answers as they come, sends one's own, and keeps its ow
   expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
 });
 
+test("whoever opens the discussion from a message's menu types the answer at once", async () => {
+  const { server } = await openTeamRoom();
+  const { id } = await rootOf(server);
+  const more = await vi.waitFor(() => find(`[data-act="actions:${id}"]`));
+  await userEvent.hover(find(`[data-message-id="${id}"]`));
+  await userEvent.click(more);
+  await userEvent.click(page.getByRole("menuitem", { name: "Обсуждение" }));
+  await userEvent.keyboard("Я за него");
+  expect(find<HTMLTextAreaElement>(".tq-discussion-compose textarea").value).toBe("Я за него");
+});
+
 test("an unread answer leads into its discussion until it was read, on whichever device", async () => {
   const { server } = await openTeamRoom();
   const manager = server.api("manager");

@@ -55,8 +55,8 @@ interface ComposerOptions {
   placeholder?: string;
 }
 
-/** Whoever taps a key of an on-screen keyboard wants a new line, not to send half a message. */
-const hasKeyboard = () => matchMedia("(hover: hover) and (pointer: fine)").matches;
+/** Whoever has only an on-screen one wants a new line of its Enter, not to send half a message, and has it cover half the chat. */
+export const hasKeyboard = () => matchMedia("(hover: hover) and (pointer: fine)").matches;
 
 export function createComposer(view: ChatView, options: ComposerOptions): Composer {
   const { chat, signal } = view;
