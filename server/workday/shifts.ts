@@ -2,7 +2,7 @@ import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText, asTexts } from "../../lib/parse";
-import { plannedTeaching } from "../day-plan/plans";
+import { plannedPlace, plannedTeaching } from "../day-plan/plans";
 import { gameOfSave } from "../gamification/results";
 import { type Call, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -38,7 +38,7 @@ import {
   withTakings,
 } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
+import { checksInQuestion, confirmTakings, isSession, noteTypedTakings, paymentInStreet } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -125,18 +125,37 @@ function putToSession(author: Author, day: Day, shift: Shift, revenue: number): 
 }
 
 /**
- * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. If the manager has chosen
- * a level, a trainer or a referrer by hand, neither is filled in.
+ * The point and the plan that stand in the day's plan for whoever has the shift now, as far as nobody has typed others. What a name
+ * has brought leaves with it, unless its person has been out: then the next one stands there in their place.
  */
-function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
-  const fields = readShiftFields(day.city, body, stored);
+function placeOf(day: Day, fields: Shift["fields"], shift: Pick<Shift, "fields" | "openedWith">) {
+  const others = liveShifts(day).filter((each) => each !== shift);
+  const usual = blankShiftFields(day.city.currencyCode);
+  const former = shift.openedWith ? {} : plannedPlace(day, shift.fields, others);
+  const { plan = usual.plan, location_name = "" } = plannedPlace(day, fields, others);
+  return {
+    plan: [usual.plan, former.plan].includes(fields.plan) ? plan : fields.plan,
+    location_name: ["", former.location_name].includes(fields.location_name) ? location_name : fields.location_name,
+  };
+}
+
+/**
+ * A new name on the shift brings that person's level, point and plan, and for a newcomer the mentor from the day's plan. If the
+ * manager has chosen a level, a trainer or a referrer by hand, level and mentor are not filled in.
+ */
+function readTypedFields(day: Day, body: Body, shift: Pick<Shift, "fields" | "openedWith">): Shift["fields"] {
+  const fields = readShiftFields(day.city, body, shift.fields);
+  const isRenamed = fields.employee_name !== shift.fields.employee_name;
+  // A session is mostly named first.
+  if (!isRenamed && isSession({ fields }) === isSession(shift)) return fields;
+  const placed = { ...fields, ...placeOf(day, fields, shift) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
-  if (isMeant || fields.employee_name === stored.employee_name) return fields;
-  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
+  if (isMeant || !isRenamed) return placed;
+  return { ...placed, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
-  const fields = readTypedFields(day, body, shift.fields);
+  const fields = readTypedFields(day, body, shift);
   const isPayment = body.revenue !== undefined && putToSession(author, day, shift, fields.revenue);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
@@ -201,7 +220,7 @@ export function saveShift(
 ): Shift {
   const known = savedRow(day, body);
   if (known) return updateShift(author, day, known, body, { chain, typedAt });
-  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
+  const fields = readTypedFields(day, body, { fields: blankShiftFields(day.city.currencyCode) });
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   const clientKey = readText(body.client_key, "Ключ выхода");
   return createShift(author, day, fields, { summary, clientKey, typedAt });
