@@ -125,37 +125,39 @@ function putToSession(author: Author, day: Day, shift: Shift, revenue: number): 
 }
 
 /**
- * The point and the plan that stand in the day's plan for whoever has the shift now, as far as nobody has typed others. What a name
- * has brought leaves with it, unless its person has been out: then the next one stands there in their place.
+ * The point and the plan that the day's plan has for whoever has the shift now, as far as nobody has typed others: neither the usual
+ * plan nor what the former name has brought was typed. Who is not in the plan stands in for the former one.
  */
-function placeOf(day: Day, fields: Shift["fields"], shift: Pick<Shift, "fields" | "openedWith">) {
-  const others = liveShifts(day).filter((each) => each !== shift);
-  const usual = blankShiftFields(day.city.currencyCode);
-  const former = shift.openedWith ? {} : plannedPlace(day, shift.fields, others);
-  const { plan = usual.plan, location_name = "" } = plannedPlace(day, fields, others);
+function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
+  const others = liveShifts(day).filter((shift) => shift.fields !== stored);
+  const usual = blankShiftFields(day.city.currencyCode).plan;
+  const former = plannedPlace(day, stored, others);
+  const own = { ...(isSession({ fields }) && { plan: usual }), ...plannedPlace(day, fields, others) };
+  const isPlanTyped = ![usual, former.plan].includes(fields.plan);
+  const isPointTyped = !["", former.location_name].includes(fields.location_name);
   return {
-    plan: [usual.plan, former.plan].includes(fields.plan) ? plan : fields.plan,
-    location_name: ["", former.location_name].includes(fields.location_name) ? location_name : fields.location_name,
+    plan: (!isPlanTyped && own.plan) || fields.plan,
+    location_name: (!isPointTyped && own.location_name) || fields.location_name,
   };
 }
 
 /**
  * A new name on the shift brings that person's level, point and plan, and for a newcomer the mentor from the day's plan. If the
- * manager has chosen a level, a trainer or a referrer by hand, level and mentor are not filled in.
+ * manager has chosen a level, a trainer or a referrer by hand, neither level nor mentor is filled in.
  */
-function readTypedFields(day: Day, body: Body, shift: Pick<Shift, "fields" | "openedWith">): Shift["fields"] {
-  const fields = readShiftFields(day.city, body, shift.fields);
-  const isRenamed = fields.employee_name !== shift.fields.employee_name;
-  // A session is mostly named first.
-  if (!isRenamed && isSession({ fields }) === isSession(shift)) return fields;
-  const placed = { ...fields, ...placeOf(day, fields, shift) };
+function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
+  const fields = readShiftFields(day.city, body, stored);
+  const isRenamed = fields.employee_name !== stored.employee_name;
+  // A session gets its name first, and the day's plan with it.
+  if (!isRenamed && isSession({ fields }) === isSession({ fields: stored })) return fields;
+  const placed = { ...fields, ...placeOf(day, fields, stored) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
   if (isMeant || !isRenamed) return placed;
   return { ...placed, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
-  const fields = readTypedFields(day, body, shift);
+  const fields = readTypedFields(day, body, shift.fields);
   const isPayment = body.revenue !== undefined && putToSession(author, day, shift, fields.revenue);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
@@ -220,7 +222,7 @@ export function saveShift(
 ): Shift {
   const known = savedRow(day, body);
   if (known) return updateShift(author, day, known, body, { chain, typedAt });
-  const fields = readTypedFields(day, body, { fields: blankShiftFields(day.city.currencyCode) });
+  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   const clientKey = readText(body.client_key, "Ключ выхода");
   return createShift(author, day, fields, { summary, clientKey, typedAt });

@@ -100,12 +100,8 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
   const personCalled = (name: string) => employeeCalled(context.state.empDir, name);
 
   function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
-    const others = context.state.rows.filter((other) => other !== row);
-    return photographerMeant(
-      context.state.empDir,
-      name,
-      others.map((other) => other.employee_id),
-    );
+    const out = context.state.rows.flatMap((other) => (other === row ? [] : other.employee_id));
+    return photographerMeant(context.state.empDir, name, out);
   }
 
   function loadRoster(): Promise<unknown> {
