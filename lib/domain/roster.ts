@@ -64,6 +64,18 @@ export function onlyOneCalled(roster: Roster, name: string): EmployeeRosterEntry
   return called && !another ? called : null;
 }
 
+/** «Тимур» is enough where the city has only one. */
+export function employeeCalled(roster: Roster, name: string): EmployeeRosterEntry | null {
+  return employeeByIdentity(roster, name) ?? onlyOneCalled(roster, name);
+}
+
+/** Whose shift it is. Where the only Тимур is out already (`out` are ids), another «Тимур» may be a newcomer. */
+export function photographerMeant(roster: Roster, name: string, out: readonly string[]): EmployeeRosterEntry | null {
+  const called = employeeCalled(roster, name);
+  const mayBeNew = called && out.includes(called.id) && nameKey(called.full_name).startsWith(nameKey(name));
+  return mayBeNew ? employeeByIdentity(roster, name) : called;
+}
+
 export function employeeByName(roster: Roster, name: string | null | undefined): EmployeeRosterEntry | null {
   const wanted = nameKey(name);
   return (wanted && roster.find((employee) => nameKey(employee.full_name) === wanted)) || null;

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan";
 import type { PortalEarningsLive, PortalHomeShift } from "../../contracts/portal-today";
 import type { RosterEmployee } from "../../contracts/team";
@@ -327,6 +327,56 @@ test("the shift that a first check opens keeps the person's plan and point", asy
   const [city] = server.world.cities;
   const shift = city && runningDay(server.world, city).shifts.at(-1);
   expect(shift?.fields).toMatchObject({ employee_id: FREE_ID, plan: 7300, location_name: "Причал" });
+});
+
+describe("a shift that gets its person by hand", () => {
+  const THEIRS = { plan: 7300, location_name: "Причал" };
+  const UNSAID = { plan: 5000, location_name: "" };
+  const KIRILL = { employee_id: FREE_ID, employee_name: "Кирилл Беляев" };
+  const DARYA = { employee_id: "111", employee_name: "Дарья Соколова" };
+  const GUEST = { employee_id: "", employee_name: "Гость" };
+  const SESSION = { level_code: "IF", level_touched: true };
+
+  async function openShift() {
+    const { send, api } = planAt();
+    await send("upsert_row", { employeeId: FREE_ID, minimumTargetMinor: 730_000, locationName: "Причал" });
+    await send("upsert_row", {
+      employeeId: DARYA.employee_id,
+      minimumTargetMinor: 610_000,
+      locationName: "Вокзальная",
+    });
+    return async (body: object, client_key = "row") => {
+      // As the workday's card sends it.
+      const sent = { city: "severogorsk", date: TEST_DATE, client_key, ...UNSAID, ...body };
+      return (await api.post<WorkShiftSaveReply>("/api/work-day/shift", sent)).body.shift;
+    };
+  }
+
+  test.each([
+    ["takes their plan and point", [KIRILL], THEIRS],
+    ["also if it was there before", [{ revenue: 500 }, KIRILL], THEIRS],
+    ["keeps what was typed", [{ ...KIRILL, plan: 8000 }], { ...THEIRS, plan: 8000 }],
+    ["is theirs to change", [KIRILL, UNSAID], UNSAID],
+    ["takes none for a session", [{ ...KIRILL, ...SESSION }], UNSAID],
+    ["leaves the plan to the street if it becomes one", [KIRILL, { ...THEIRS, ...SESSION }], { ...THEIRS, plan: 5000 }],
+    [
+      "brings theirs in place of the former one's",
+      [KIRILL, { ...THEIRS, ...DARYA }],
+      { plan: 6100, location_name: "Вокзальная" },
+    ],
+    ["stays with whoever stands in for them", [KIRILL, { ...THEIRS, ...GUEST }], THEIRS],
+  ])("%s", async (_name, saves, expected) => {
+    const save = await openShift();
+    let shift: object | undefined;
+    for (const body of saves) shift = await save(body);
+    expect(shift).toMatchObject(expected);
+  });
+
+  test("counts the day's plan once", async () => {
+    const save = await openShift();
+    await save(KIRILL);
+    expect(await save(KIRILL, "evening")).toMatchObject(UNSAID);
+  });
 });
 
 test("the whole target cannot be set below its first-day part", async () => {

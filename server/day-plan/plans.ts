@@ -8,6 +8,8 @@ import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { businessDate, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
+import { shiftsOf } from "../workday/shifts-of";
+import { isSession } from "../workday/takings";
 import { activeRows, isFirstDay, nameOfRow, type Plan, type PlannedDay, plansOf, type Row } from "./records";
 import { seedPlan } from "./seed";
 import { upToDate } from "./sources";
@@ -87,13 +89,23 @@ export function plannedTeaching(day: Day, fields: WorkShiftFields): Partial<Work
   };
 }
 
-/** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
-export function plannedShiftFields(day: Day, fields: WorkShiftFields): Partial<WorkShiftFields> {
+/**
+ * A person's point and plan of the day. It is one plan for the whole day, so a second shift, or a session, does not count it again.
+ * `others` are the day's shifts without this one.
+ */
+export function plannedPlace(
+  day: Day,
+  fields: WorkShiftFields,
+  others = liveShifts(day),
+): Partial<Pick<WorkShiftFields, "plan" | "location_name">> {
+  const person = { employeeId: fields.employee_id, fullName: fields.employee_name };
+  if (isSession({ fields }) || shiftsOf(day, person, others).some((shift) => !isSession(shift))) return {};
   const row = plannedRow(day, fields);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
-  return {
-    ...(plan > 0 && { plan }),
-    ...(row?.locationName && { location_name: row.locationName }),
-    ...plannedTeaching(day, fields),
-  };
+  return { ...(plan > 0 && { plan }), ...(row?.locationName && { location_name: row.locationName }) };
+}
+
+/** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
+export function plannedShiftFields(day: Day, fields: WorkShiftFields): Partial<WorkShiftFields> {
+  return { ...plannedPlace(day, fields), ...plannedTeaching(day, fields) };
 }

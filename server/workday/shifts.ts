@@ -2,7 +2,7 @@ import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText, asTexts } from "../../lib/parse";
-import { plannedTeaching } from "../day-plan/plans";
+import { plannedPlace, plannedTeaching } from "../day-plan/plans";
 import { gameOfSave } from "../gamification/results";
 import { type Call, sentAt } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -38,7 +38,7 @@ import {
   withTakings,
 } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
+import { checksInQuestion, confirmTakings, isSession, noteTypedTakings, paymentInStreet } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -125,14 +125,35 @@ function putToSession(author: Author, day: Day, shift: Shift, revenue: number): 
 }
 
 /**
- * A new name on the shift brings that person's level, and for a newcomer the mentor from the day's plan. If the manager has chosen
- * a level, a trainer or a referrer by hand, neither is filled in.
+ * The point and the plan that the day's plan has for whoever has the shift now, as far as nobody has typed others: neither the usual
+ * plan nor what the former name has brought was typed. Who is not in the plan stands in for the former one.
+ */
+function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
+  const others = liveShifts(day).filter((shift) => shift.fields !== stored);
+  const usual = blankShiftFields(day.city.currencyCode).plan;
+  const former = plannedPlace(day, stored, others);
+  const own = { ...(isSession({ fields }) && { plan: usual }), ...plannedPlace(day, fields, others) };
+  const isPlanTyped = ![usual, former.plan].includes(fields.plan);
+  const isPointTyped = !["", former.location_name].includes(fields.location_name);
+  return {
+    plan: (!isPlanTyped && own.plan) || fields.plan,
+    location_name: (!isPointTyped && own.location_name) || fields.location_name,
+  };
+}
+
+/**
+ * A new name on the shift brings that person's level, point and plan, and for a newcomer the mentor from the day's plan. If the
+ * manager has chosen a level, a trainer or a referrer by hand, neither level nor mentor is filled in.
  */
 function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
   const fields = readShiftFields(day.city, body, stored);
+  const isRenamed = fields.employee_name !== stored.employee_name;
+  // A session gets its name first, and the day's plan with it.
+  if (!isRenamed && isSession({ fields }) === isSession({ fields: stored })) return fields;
+  const placed = { ...fields, ...placeOf(day, fields, stored) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
-  if (isMeant || fields.employee_name === stored.employee_name) return fields;
-  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
+  if (isMeant || !isRenamed) return placed;
+  return { ...placed, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {

@@ -37,11 +37,6 @@ export function isSomebodys({ id, employee_id, check_count }: RegionalShift): bo
   return id !== "" && (employee_id !== "" || check_count > 0);
 }
 
-/** Nobody while the name is still the stored one. */
-export function personNamed(name: string, stored: RegionalShift, people: Staff): EmployeeRosterEntry | undefined {
-  return name.trim() === stored.employee_name.trim() ? undefined : (employeeByIdentity(people, name) ?? undefined);
-}
-
 type Stored = Pick<WorkShiftFields, keyof ShiftTexts | "trainee_name">;
 
 /** The level's code as the server writes it today; one that is not known stays as it is. */
@@ -91,7 +86,7 @@ export function readShift(texts: Readonly<Record<string, string>>, stored: Regio
   const bonus = readAmount(text("bonus"), "Бонус", optional);
   const obzvon = readAmount(text("obzvon"), "Обзвон", optional);
   const isRenamed = employee_name !== stored.employee_name.trim();
-  const person = isRenamed ? personNamed(employee_name, stored, people) : undefined;
+  const person = isRenamed ? employeeByIdentity(people, employee_name) : null;
   if (isRenamed && !person && isSomebodys(stored)) throw new Error(NOBODY);
   return {
     employee_name: person?.full_name ?? employee_name,

@@ -74,6 +74,11 @@ export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
     );
 
   return {
+    /** The employees who are out on that day, this shift aside. */
+    outBeside({ key, city, date }: ListedShift): string[] {
+      const others = [...known.values()].filter((each) => each.key !== key && each.city === city && each.date === date);
+      return others.map(({ shift }) => shift.employee_id);
+    },
     /** Call it at every paint: it also keeps what a later read may no longer bring. */
     of({ city, shifts, deletedShifts }: RegionalWorkday, date: string): ListedShift[] {
       const stored = shifts.map((shift) => listed(city, date, shift));

@@ -1,9 +1,12 @@
 // Whose shift a typed name makes it. Its level, phone and Telegram are that person's: left on the shift, the pay would be
 // counted by the level of whoever had it before.
 
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import { LEVEL_TO_CODE, levelOfCode, levelOnShift } from "../../../lib/domain/levels";
+import { photographerMeant } from "../../../lib/domain/roster";
 import type { Region } from "../context";
-import { isSomebodys, personNamed, type ShiftTexts } from "./shift-fields";
+import { isSomebodys, type ShiftTexts } from "./shift-fields";
+import type { ListedShift } from "./shift-list";
 
 type PersonTexts = Pick<ShiftTexts, "level_code" | "phone" | "telegram">;
 
@@ -16,14 +19,22 @@ export function createShiftPeople({ drafts, shifts, staff }: Pick<Region, "draft
   /** Forms of somebody's shift in which a name was left that names nobody. */
   const unknown = new Set<string>();
 
+  /** Nobody while the name is still the stored one. */
+  function personNamed(name: string, listed: ListedShift): EmployeeRosterEntry | null {
+    const isStored = name.trim() === listed.shift.employee_name.trim();
+    return isStored ? null : photographerMeant(staff.of(listed.city), name, shifts.outBeside(listed));
+  }
+
   /** Call it once a name is typed. What the manager has typed of the person stays. */
   function follow(key: string): void {
     const [listed, form] = [shifts.find(key), drafts.read(key)];
     if (!listed || !form) return;
     const name = form.values.employee_name ?? "";
-    const person = personNamed(name, listed.shift, staff.of(listed.city));
+    const named = personNamed(name, listed);
+    if (named) drafts.type(key, "employee_name", named.full_name);
+    const person = named?.id === listed.shift.employee_id ? null : named;
     const before = taken.get(key);
-    const isUnknown = !person && form.typed.includes("employee_name") && isSomebodys(listed.shift);
+    const isUnknown = !named && form.typed.includes("employee_name") && isSomebodys(listed.shift);
     if (isUnknown) unknown.add(key);
     else unknown.delete(key);
     if (person?.id === before?.id) return;
@@ -41,7 +52,6 @@ export function createShiftPeople({ drafts, shifts, staff }: Pick<Region, "draft
     }
     if (texts) taken.set(key, { id: person.id, texts });
     else taken.delete(key);
-    if (person) drafts.type(key, "employee_name", person.full_name);
   }
 
   return {

@@ -232,12 +232,12 @@ test.each([3500, 4200])(
 test("a new shift is paid by the level of whoever is named, unless another one was chosen", async () => {
   const { server } = await openDay();
   const yegor = server.world.cities.flatMap(({ employees }) => employees).find((each) => each.fullName === YEGOR);
-  for (const chosen of [undefined, "SH"]) {
+  for (const [typed, chosen] of [["Лапин"], [YEGOR, "SH"]] as const) {
     find("[data-reg-add-shift=severogorsk]").click();
     await expect.poll(() => document.querySelectorAll(".region-editor datalist option").length).toBeGreaterThan(5);
     const shift = openShift("Новый выход");
     if (chosen) await userEvent.selectOptions(shift.field("level_code"), chosen);
-    await userEvent.fill(shift.field("employee_name"), YEGOR);
+    await userEvent.fill(shift.field("employee_name"), typed);
     await shift.save();
     const added = (await dayOf(server)).shifts.filter(({ employee_id }) => employee_id === yegor?.id).at(-1);
     expect(added?.level_code).toBe(chosen ?? yegor?.level);

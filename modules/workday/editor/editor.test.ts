@@ -95,6 +95,21 @@ describe("the photographer", () => {
     expect([row.employee, row.status]).toEqual([ANNA, expected]);
   });
 
+  test.each([
+    ["the usual one of «Регион» gives way", undefined, "Ш"],
+    ["one that was chosen stays", "Н", "Н"],
+    ["a session stays one", "ИФ", "ИФ"],
+  ])("half a name gets its person, and their level: %s", async (_, chosen, expected) => {
+    const { open, server } = startEvening();
+    const half = { client_key: "half", employee_name: "Беляева", level_code: "N" };
+    await server.api("regional").post("/api/work-day/shift", { city: CITY, date: TEST_DATE, ...half });
+    const page = await open();
+    if (chosen) await page.type("half", "status", "Ш");
+    if (chosen) await page.type("half", "status", chosen);
+    await page.type("half", "employee", "Кирилл Беляев");
+    expect(page.row("half").status).toBe(expected);
+  });
+
   test("a name that nobody has is saved as typed on a new card, with one warning for change and focusout together", async () => {
     const { open, shiftsOf } = startEvening();
     const page = await open();

@@ -1,9 +1,8 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { nameKey } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
-import { employeesCalled, onlyOneCalled } from "../../../lib/domain/roster";
+import { employeeCalled, employeesCalled, photographerMeant } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import type { WorkdayContext } from "../context";
@@ -16,6 +15,8 @@ import { clearReferral, OWN_REFERRER } from "./referral";
 
 /** The sum that was typed with the name waits no longer than this to be sent. */
 const NEWER_ROSTER_MS = 3000;
+
+const NEWCOMER = CODE_TO_LEVEL.N;
 
 type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status";
 
@@ -63,8 +64,13 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
   let newerRoster: Promise<unknown> | undefined;
   const levelOf = (employee: EmployeeRosterEntry) => CODE_TO_LEVEL[levelOnShift(employee, context.state.date)];
 
-  /** Left on the shift, it would decide the pay of whoever has it now. */
-  function hasFormersLevel({ _personBefore, status }: WorkdayRow, employee: EmployeeRosterEntry): boolean {
+  /**
+   * Left on the shift, it would decide the pay of whoever has it now. «Регион» gives a newcomer's level to a name of which it does not
+   * know whose it is.
+   */
+  function hasFormersLevel(row: WorkdayRow, employee: EmployeeRosterEntry): boolean {
+    const { _personBefore, _levelTouched, status } = row;
+    if (_personBefore?.employee && !_personBefore.employee_id) return status === NEWCOMER && !_levelTouched;
     const former = globals.findEmployeeById(_personBefore?.employee_id);
     return former !== null && former.id !== employee.id && levelOf(former) === status;
   }
@@ -91,18 +97,11 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     return changes.length > 0;
   }
 
-  /** «Тимур» is enough where the city has only one. */
-  function personCalled(name: string): EmployeeRosterEntry | null {
-    return globals.findEmployeeByIdentity(name) ?? onlyOneCalled(context.state.empDir, name);
-  }
+  const personCalled = (name: string) => employeeCalled(context.state.empDir, name);
 
-  /** Where the only Тимур has a shift already, another «Тимур» may be a newcomer: the card asks. */
   function photographerCalled(name: string, row: WorkdayRow): EmployeeRosterEntry | null {
-    const called = personCalled(name);
-    const isOut = context.state.rows.some((other) => other !== row && other.employee_id === called?.id);
-    return isOut && nameKey(called?.full_name).startsWith(nameKey(name))
-      ? globals.findEmployeeByIdentity(name)
-      : called;
+    const out = context.state.rows.flatMap((other) => (other === row ? [] : other.employee_id));
+    return photographerMeant(context.state.empDir, name, out);
   }
 
   function loadRoster(): Promise<unknown> {

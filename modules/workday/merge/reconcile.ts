@@ -5,7 +5,7 @@ import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../r
 import { BEFORE_ANY_REVISION } from "../row-codec/payload";
 import { hasYetToAgree } from "../typed-takings";
 import { clearSaveTrouble, markSettled } from "../writes";
-import { compareChanges, hasChecksSinceTyped, noteShown } from "./shown-version";
+import { compareChanges, hasChecksSinceTyped, noteShown, takePlanned } from "./shown-version";
 
 const MADE_ELSEWHERE = "Выход уже есть на сервере и отличается от твоего. Сравни версии";
 
@@ -131,6 +131,9 @@ export function reconcileRows(
       delete row._serverConflict;
       return row.savedId === null || (row._unsynced && !isDeletedHere(row));
     }
+    // The answer that a new row has not got would have brought them.
+    const unanswered = row.savedId === null && row._unansweredSaves?.map(({ content }) => content);
+    if (unanswered) takePlanned(row, unanswered, shift);
     if (holdAgainstLateSave(row, shift)) return true;
     const isSettled = !row._unsynced || (isHeldByServer(row, shift) && !hasYetToAgree(row, shift));
     const changes = isSettled ? compareChanges(row, shift) : undefined;

@@ -40,6 +40,21 @@ export function noteShown(row: WorkdayRow, version: Shown): void {
   shownVersions.set(row, [...(others ?? []), shown]);
 }
 
+/** A shift takes these from the day's plan when it gets its person. */
+const PLANNED = ["location", "plan", "trainee", "trainee_employee_id"] as const;
+
+/**
+ * Lays them under the row and what it has sent, wherever these are still the same. Otherwise the row's next save would put back
+ * what it showed before.
+ */
+export function takePlanned(row: ShiftContent, sent: readonly ShiftContent[], server: Partial<ShiftContent>): void {
+  for (const field of PLANNED) {
+    const value = server[field];
+    if (value === undefined || sent.some((content) => content[field] !== row[field])) continue;
+    for (const version of [row, ...sent]) version[field] = value;
+  }
+}
+
 export function forgetShown(row: WorkdayRow): void {
   shownVersions.delete(row);
 }

@@ -2,7 +2,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { MoneyClaims, ServerId, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
-import { noteShown } from "../merge/shown-version";
+import { noteShown, takePlanned } from "../merge/shown-version";
 import { isSameAmount, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
 import {
   amountText,
@@ -79,6 +79,8 @@ function takeAmounts(row: WorkdayRow, shift: Shift, sent: SentRow): void {
 
 /** Lays an acknowledgement under whatever the operator typed while it was on its way. */
 export function applyAcknowledgement(row: WorkdayRow, shift: Shift, sent: SentRow) {
+  const told = Object.entries(COLUMNS).filter(([, column]) => column in shift);
+  takePlanned(row, [sent.content], Object.fromEntries(told.map(([field, column]) => [field, asText(shift[column])])));
   const levelChanged = row.status !== sent.content.status || sent.levelChosenSince;
   const changed = levelChanged || rowFingerprint(row) !== rowFingerprint(sent.content);
   const identityChanged = rowIdentityFingerprint(row) !== rowIdentityFingerprint(sent.content);
