@@ -193,8 +193,8 @@ test("the days that nobody closed are named, and lead to the first of them", asy
   const { host } = await openBoard();
   async function follow(scope: string): Promise<void> {
     const opened = openedDay(host.signal);
-    expect(textOf(`${scope} .network-way`)).toBe("Незакрытые дни: 12.07.2026, 13.07.2026");
-    await userEvent.click(find(`${scope} .network-way`));
+    expect(textOf(`${scope} .way`)).toBe("Незакрытые дни: 12.07.2026, 13.07.2026");
+    await userEvent.click(find(`${scope} .way`));
     expect(await opened).toMatchObject({ city: "aksai", date: "2026-07-12", route: "#today-beta" });
   }
   await follow(cardOf("aksai"));

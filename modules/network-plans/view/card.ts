@@ -7,7 +7,7 @@ import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { planReached } from "../../../lib/domain/verdicts";
-import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { chipHtml, iconButtonHtml, wayHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { type Card, type City, cityLevel, hasPlan, isFuturePlan, type Plan, type Reason, reasonsFor } from "../cities";
 import { clockText, dateText, formatCount, money } from "../format";
@@ -113,8 +113,7 @@ function peopleHtml(card: Card, { isConfirmed }: Observation): Html {
 
 /** What is about an earlier day leads there. */
 export function reasonTextHtml({ key }: Card, { text, openDate }: Reason): HtmlValue {
-  if (!openDate) return text;
-  return html`<button class="network-way" type="button" data-network-open-date="${openDate}" data-card="${key}">${text}</button>`;
+  return openDate ? wayHtml(text, { "data-network-open-date": openDate, "data-card": key }) : text;
 }
 
 function reasonHtml(city: Card): Html {
