@@ -28,7 +28,7 @@ import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { onScreen } from "../on-screen";
 import { createRecognition } from "../recognition/recognize";
-import { namedCity, type Draft, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
+import { type Draft, hasFreshFiles, mayHaveArrived, namedCity, readExpenseFields, rebased } from "./draft";
 import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";

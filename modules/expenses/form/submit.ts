@@ -9,7 +9,7 @@ import { pluralize } from "../../../lib/text";
 import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
-import { namedCity, type Draft, filesOfCreation, mayHaveArrived } from "./draft";
+import { type Draft, filesOfCreation, mayHaveArrived, namedCity } from "./draft";
 import { createEntryWriter } from "./entry-write";
 import type { SentCreations } from "./sent-creation";
 
