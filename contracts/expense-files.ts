@@ -47,8 +47,12 @@ export interface SharedStagedReply {
 
 declare global {
   interface Globals {
-    /** Any kind but "ad" is an ordinary expense. With a record the dialog corrects it. */
-    openExpenseDialog(kind?: ExpenseKind | "income", editItem?: ExpenseRecord): Promise<boolean | undefined>;
+    /** Any kind but "ad" is an ordinary expense. With a record the dialog corrects it. A new one is the current city's, if not `city`'s. */
+    openExpenseDialog(
+      kind?: ExpenseKind | "income",
+      editItem?: ExpenseRecord,
+      city?: string,
+    ): Promise<boolean | undefined>;
     openRejectedExpenseEditor(item: ExpenseRecord | null | undefined): Promise<boolean | undefined>;
     expenseFormIsSaving?(): boolean | undefined;
     finbOpenFiles(id: string): Promise<unknown>;

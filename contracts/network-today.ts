@@ -9,6 +9,8 @@ export type RegionalRole = "regional" | "director";
 export interface NetworkReason {
   code?: string;
   text: string;
+  /** The earliest of the days that nobody closed, where it is about them. */
+  openDate?: string;
 }
 
 export interface NetworkBusinessRole {

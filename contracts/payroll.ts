@@ -49,6 +49,8 @@ export interface PayrollReport {
   totals: PayrollFigures;
   /** Of the period's days those that count for nothing yet, because they are not closed or were opened again. */
   openDates: string[];
+  /** What the decade or month before it still owes, while the period is the running one. */
+  earlierLeft: number;
 }
 
 export interface PayoutEntry {

@@ -49,6 +49,8 @@ export interface Screen {
    * screen is reloaded by the clock alone.
    */
   liveCity?(): string;
+  /** Of a screen over several cities: the one before the person's eyes, for which an expense from the «+» is meant. */
+  cityInView?(): string | undefined;
   /** Its full read is heavy, and its cursor moves with every check of every city: a move only asks for a probe. */
   readonly isProbed?: true;
   /**

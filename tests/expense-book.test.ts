@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { expensesOf } from "../server/expenses/records";
 import { seededFile } from "../server/seed/files";
 import { expect, test } from "./support/app";
 import { saw } from "./support/messages";
@@ -51,4 +52,20 @@ test("an expense lowers the net and the shares in the summary's tab, advertising
   await page.locator("#financeAdd").click();
   await saveThousand(page);
   await expect.poll(() => figuresOf(summary)).toEqual([net - 1000, lowerShare, transfer - 1000]);
+});
+
+test("«+» in «Регион» opens the expense of the unfolded city, in its money, and names it", async ({ app }) => {
+  const page = await app.open("regional2", { route: "regional", phone: true });
+  await page.locator("[data-reg-view=workday]").click();
+  await page.locator("[data-reg-workday-city=aksai] .region-day-fold summary").click();
+  await page.locator("#contextFab").click();
+  await page.locator("[data-quick-create=expense]").click();
+  const form = page.locator("#expenseForm");
+  await expect(form.locator("#expenseDialogKind")).toHaveText("Расход · Аксай");
+  await expect(form.locator("#expenseCurrency")).toHaveText("₸");
+  await form.locator("[name=amount]").fill("6001");
+  await form.locator("[type=submit]").click();
+  await saw(page, "Расход добавлен на 16.07.2026 · Аксай");
+  const cities = app.world.cities.filter((city) => expensesOf(city).some(({ amount }) => amount === 6001));
+  expect(cities.map(({ code }) => code)).toEqual(["aksai"]);
 });

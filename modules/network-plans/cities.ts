@@ -23,6 +23,13 @@ export interface Plan {
   isStale: boolean;
 }
 
+interface ServerReason {
+  code: string;
+  text: string;
+  /** An earlier day that it is about. */
+  openDate?: string;
+}
+
 export interface City {
   code: string;
   title: string;
@@ -45,7 +52,7 @@ export interface City {
     tentative: number;
   };
   day: { exists: boolean; closed: boolean };
-  server: { isCritical: boolean; risk: number; reasons: readonly { code: string; text: string }[] };
+  server: { isCritical: boolean; risk: number; reasons: readonly ServerReason[] };
   tasks: { total: number; items: readonly { title: string; dueTime: string; assignee: string }[] } | undefined;
   owners: readonly NetworkOwner[];
   /** Why the city is among those of the viewed manager: "working", "access_only", or an ordinary assignment. */
@@ -64,9 +71,7 @@ export interface Card extends City {
 type Level = "critical" | "attention" | "insufficient_data" | "healthy";
 export type Filter = "all" | "action" | "no-plan" | "fill";
 
-interface Reason {
-  code: string;
-  text: string;
+export interface Reason extends ServerReason {
   /** "unknown": data is missing or old, which alone never makes a city urgent. */
   kind: "workday" | "people" | "plan" | "unknown";
 }
@@ -137,9 +142,10 @@ export function reasonsFor(city: City): Reason[] {
   const lacksFacts = [city.takings, city.staff.worked, city.checks].includes(null);
   const found: (Reason | false)[] = [
     ...(isFuture ? [] : told).map(
-      ({ code, text }): Reason => ({
+      ({ code, text, openDate }): Reason => ({
         code: code || text,
         text,
+        openDate,
         kind: code === "staffing_gap" ? "people" : "workday",
       }),
     ),

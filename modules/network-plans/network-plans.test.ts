@@ -32,6 +32,15 @@ async function openBoard(login = "owner") {
   return screen;
 }
 
+function openedDay(signal: AbortSignal): Promise<unknown> {
+  return new Promise((resolve) =>
+    addEventListener("tarkel:network-open-city", (event) => resolve(event instanceof CustomEvent && event.detail), {
+      once: true,
+      signal,
+    }),
+  );
+}
+
 async function takingsNow(server: InProcessServer, city: string): Promise<number> {
   const { days } = (
     await server.api("owner").get<{ days: { date: string; sum: number }[] }>(`/api/summary?city=${city}&month=2026-07`)
@@ -174,15 +183,24 @@ test("the preview lists the roster with its facts, follows a new target, and lea
   await expect.poll(() => amounts(PREVIEW, "plan")).toEqual([7_700_000]);
   expect(amounts(cardOf("primorsk"), "plan")).toEqual([7_700_000]);
 
-  const opened = new Promise<unknown>((resolve) =>
-    addEventListener("tarkel:network-open-city", (event) => resolve(event instanceof CustomEvent && event.detail), {
-      once: true,
-      signal: host.signal,
-    }),
-  );
+  const opened = openedDay(host.signal);
   await userEvent.click(find(`${PREVIEW} [data-network-city-action]`));
   expect(await opened).toMatchObject({ city: "primorsk", date: "2026-07-16", route: "#today-beta" });
   expect(document.querySelector(PREVIEW)).toBeNull();
+});
+
+test("the days that nobody closed are named, and lead to the first of them", async () => {
+  const { host } = await openBoard();
+  async function follow(scope: string): Promise<void> {
+    const opened = openedDay(host.signal);
+    expect(textOf(`${scope} .way`)).toBe("Незакрытые дни: 12.07.2026, 13.07.2026");
+    await userEvent.click(find(`${scope} .way`));
+    expect(await opened).toMatchObject({ city: "aksai", date: "2026-07-12", route: "#today-beta" });
+  }
+  await follow(cardOf("aksai"));
+  await userEvent.click(find(`${cardOf("aksai")} [data-network-toggle]`));
+  await userEvent.click(find(`${PREVIEW} .network-note:has(.network-facts) > summary`));
+  await follow(PREVIEW);
 });
 
 test("tomorrow shows its plans beside today's takings, without a percentage", async () => {

@@ -12,7 +12,8 @@ import { type Preview, previewHtml } from "./view/preview";
 export interface PreviewOwner {
   closed(): void;
   editPlan(): unknown;
-  openDay(): unknown;
+  /** The running day, if no other. */
+  openDay(date?: string): unknown;
   readDetail(): unknown;
 }
 
@@ -42,6 +43,7 @@ export function createPreview(host: Host) {
     click: {
       "network-plan": () => owner?.editPlan(),
       "network-city-action": () => owner?.openDay(),
+      "network-open-date": (date) => owner?.openDay(date),
       "network-detail-retry": () => owner?.readDetail(),
     },
   });

@@ -111,7 +111,11 @@ function parseCity(row: Fields): City {
     server: {
       isCritical: decision.level === "critical",
       risk: asNumber(decision.riskScore),
-      reasons: asRecords(decision.reasons).map((reason) => ({ code: asText(reason.code), text: asText(reason.text) })),
+      reasons: asRecords(decision.reasons).map((reason) => ({
+        code: asText(reason.code),
+        text: asText(reason.text),
+        openDate: asText(reason.openDate),
+      })),
     },
     tasks: isRecord(tasks)
       ? {

@@ -242,12 +242,11 @@ export function createSurface(
     });
   }
 
-  function openDay(card: Card | undefined): void {
-    if (!card || !isIsoDate(card.businessDate)) return;
+  function openDay(card: Card | undefined, date = card?.businessDate): void {
+    if (!card || !isIsoDate(date)) return;
     const { surface: target, viewUid = "" } = planScope(card);
     preview.close(owner);
-    const { code: city, businessDate } = card;
-    const detail = { city, businessDate, date: businessDate, route: "#today-beta", surface: target, viewUid };
+    const detail = { city: card.code, businessDate: date, date, route: "#today-beta", surface: target, viewUid };
     dispatchEvent(new CustomEvent("tarkel:network-open-city", { detail }));
   }
 
@@ -257,7 +256,7 @@ export function createSurface(
       repaint();
     },
     editPlan: () => editPlan(openCard()),
-    openDay: () => openDay(openCard()),
+    openDay: (date) => openDay(openCard(), date),
     readDetail: () => readDetail(true),
   };
 
@@ -299,6 +298,11 @@ export function createSurface(
         },
         "network-toggle": openPreview,
         "network-plan": (key) => editPlan(cards.find((card) => card.key === key)),
+        "network-open-date": (date, { dataset }) =>
+          openDay(
+            cards.find(({ key }) => key === dataset.card),
+            date,
+          ),
       },
       input: {
         "network-search"(_, { value }) {

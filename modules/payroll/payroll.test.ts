@@ -31,12 +31,18 @@ async function ownPayouts(server: InProcessServer): Promise<number[]> {
   return body.items.filter(({ paidByName }) => paidByName === "Ольга Громова").map(({ amount }) => amount);
 }
 
-test("after midnight on a period's first day, the night that was just closed is one press away", async () => {
-  startClock(Date.parse("2026-07-21T02:30:00+03:00"));
+test.each([
+  ["on its first night, without a row yet", "2026-07-21T02:30:00+03:00", "21 июл", "11 июл. — 20 июл."],
+  ["with people who have worked since", "2026-08-03T12:00:00+03:00", "01 авг", "21 июл. — 31 июл."],
+])("a new period names what the last one owes, and leads there: %s", async (_when, now, shown, before) => {
+  startClock(Date.parse(now));
   await mountScreen("payroll", "manager", { server: startInProcess({ now: Date.now() }) });
-  expect([textOf("#payrollSummary"), at(cell("status"))]).toEqual([expect.stringContaining("21 июл"), null]);
-  await page.getByRole("button", { name: /^Последняя ночь: 11 июл/ }).click();
-  await expect.poll(() => at(cell("status"))).not.toBeNull();
+  expect(textOf("#payrollSummary")).toContain(shown);
+  const wayBack = page.getByRole("button", { name: `Не выплачено за ${before}: ` });
+  const left = Number(wayBack.element().textContent?.split(": ")[1]?.replace(/\D/g, ""));
+  await wayBack.click();
+  await expect.poll(() => textOf("#payrollSummary")).toContain(before);
+  await expect.poll(() => amountIn("#payrollSummary b")).toBe(left);
 });
 
 test("a payout whose reply was lost is sent again and recorded once", async () => {
@@ -137,7 +143,7 @@ test("what was paid under another period is not offered for paying again", async
 test("days that nobody has closed are named beside the sums that lack them", async () => {
   await mountScreen("payroll", "owner", { city: "aksai" });
   const leftOut = "Без незакрытых дней: 12 и 13 июля";
-  await expect.poll(() => textOf("#payrollSummary")).toMatch(new RegExp(`к выплате [\\d ]+ ₸ · ${leftOut}$`));
+  await expect.poll(() => textOf("#payrollSummary")).toMatch(new RegExp(`к выплате [\\d ]+ ₸ · ${leftOut}`));
   at("[data-payout-emp]")?.click();
   await expect.poll(() => textOf("#payoutFields .notice-row")).toBe(leftOut);
 });

@@ -1,5 +1,5 @@
 import { decadeOf, monthLabelRu, type Period, payrollRange } from "../../lib/domain/calendar";
-import { formatShortDate } from "../../lib/domain/dates";
+import { addDaysIso, formatShortDate } from "../../lib/domain/dates";
 
 export interface PayPeriod {
   month: string;
@@ -14,8 +14,10 @@ export const DECADES = [
   { value: "month", label: "Месяц" },
 ] as const;
 
-export function periodOn(date: string, { decade }: PayPeriod): PayPeriod {
-  return { month: date.slice(0, 7), decade: decade === "month" ? decade : decadeOf(date) };
+/** The decade or month before it. */
+export function periodBefore({ month, decade }: PayPeriod): PayPeriod {
+  const last = addDaysIso(payrollRange(month, decade).from, -1);
+  return { month: last.slice(0, 7), decade: decade === "month" ? decade : decadeOf(last) };
 }
 
 export function isSamePeriod(one: PayPeriod, other: PayPeriod): boolean {

@@ -65,6 +65,7 @@ export function parsePayroll(reply: Reply): PayrollReport {
     rows: rows.sort((one, other) => other.payout - one.payout),
     totals: totalsOf(reply.totals, rows),
     openDates: asTexts(reply.openDates),
+    earlierLeft: asNumber(reply.earlierLeft),
   };
 }
 

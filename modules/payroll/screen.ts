@@ -14,7 +14,7 @@ import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { keepFinanceGround } from "../../lib/net/finance-ground";
 import { bindActions } from "../../lib/screen/actions";
-import { tabsHtml } from "../../lib/screen/look/controls";
+import { tabsHtml, wayHtml } from "../../lib/screen/look/controls";
 import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../lib/screen/look/view-bar";
@@ -27,7 +27,7 @@ import { downloadPayroll } from "./downloads";
 import { createHistoryDialog } from "./history-dialog";
 import { createPayoutDialog } from "./payout-dialog";
 import { createPayslipDialog } from "./payslip-dialog";
-import { DECADES, decadeText, isSamePeriod, type PayPeriod, periodOn } from "./period";
+import { DECADES, datesText, decadeText, isSamePeriod, type PayPeriod, periodBefore } from "./period";
 import { PAYROLL_BLOCKS } from "./rail";
 import { parsePayroll } from "./replies";
 import { payrollTableHtml } from "./table";
@@ -62,14 +62,6 @@ export default defineScreen({
       return { month: host.state.payrollMonth, decade };
     }
 
-    /** Until 08:00 on a period's first day: the one before, in which the night that was just closed has to be paid. */
-    function lastNightsPeriod(): PayPeriod | undefined {
-      const shown = period();
-      const ofNight = periodOn(host.city.businessDate(), shown);
-      const isNew = isSamePeriod(shown, periodOn(host.city.today(), shown));
-      return isNew && !isSamePeriod(shown, ofNight) ? ofNight : undefined;
-    }
-
     const read = createRead(host, {
       url: () => withQuery("/api/payroll", { city: host.city.code(), ...payrollRange(period().month, decade) }),
       parse: parsePayroll,
@@ -102,7 +94,15 @@ export default defineScreen({
       const left = sumOf(report?.rows ?? [], leftToPay);
       const owed = report ? [html`<b>к выплате ${money(left)}</b>`] : [];
       const leftOut = report?.openDates.length ? [leftOutText(report.openDates)] : [];
-      patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed, ...leftOut]));
+      const wayBack = report?.earlierLeft
+        ? {
+            label: `Не выплачено за ${datesText(periodBefore(period()))}: ${money(report.earlierLeft)}`,
+            marks: { "data-period-before": true },
+          }
+        : undefined;
+      const earlier = wayBack && report?.rows.length ? [wayHtml(wayBack.label, wayBack.marks)] : [];
+      const parts = [typed(host.city.title()), decadeText(period()), ...owed, ...leftOut, ...earlier];
+      patch(elements.payrollSummary, dotted(parts));
       patch(
         elements.payrollTable,
         report
@@ -110,7 +110,7 @@ export default defineScreen({
               isMonth,
               mayPay: canManagePayouts(host),
               unnamed: unnamed.data ?? [],
-              lastNight: lastNightsPeriod(),
+              wayBack,
             })
           : html``,
       );
@@ -139,7 +139,7 @@ export default defineScreen({
       click: {
         month: (month) => choose({ ...period(), month }),
         decade: (chosen) => choose({ ...period(), decade: chosen }),
-        "last-night": () => choose(lastNightsPeriod() ?? period()),
+        "period-before": () => choose(periodBefore(period())),
         "payouts-open": () => openPayoutsHistory(),
         "payroll-export": (format) => downloadPayroll(payroll, format),
         "unnamed-shift"(id) {

@@ -5,11 +5,10 @@ import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatShortDate } from "../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../lib/domain/money";
 import { leftToPay, overpaidOf, paidStatusOf, takenOff } from "../../lib/domain/payouts";
-import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
+import { type Button, buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { money } from "../../lib/screen/rail-figures";
-import { datesText, type PayPeriod } from "./period";
 import { overpaidHtml, payoutStatusMeta } from "./status";
 import type { UnnamedShift } from "./unnamed";
 
@@ -98,19 +97,18 @@ interface Shown {
   mayPay: boolean;
   /** The shifts behind a row without a person. */
   unnamed: readonly UnnamedShift[];
-  /** Given where the night that was just closed lies in another period than the one on screen. */
-  lastNight?: PayPeriod;
+  /** To the period before, while that still owes something. */
+  wayBack?: Button;
 }
 
-function nothingHtml(lastNight: PayPeriod | undefined): Html {
-  const label = lastNight && `Последняя ночь: ${datesText(lastNight)}`;
-  const action = label && buttonHtml({ label, marks: { "data-last-night": true } });
+function nothingHtml(wayBack: Button | undefined): Html {
+  const action = wayBack && buttonHtml(wayBack);
   return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период", action })}</div>`;
 }
 
 export function payrollTableHtml({ rows, totals, openDates }: PayrollReport, shown: Shown): Html {
-  const { isMonth, lastNight } = shown;
-  if (!rows.length) return nothingHtml(lastNight);
+  const { isMonth, wayBack } = shown;
+  if (!rows.length) return nothingHtml(wayBack);
   const status = statusHtml(rows, { isMonth, openDates }, true);
   const left = sumOf(rows, leftToPay);
   // Nothing is left to do for who has been paid: there the card says so.

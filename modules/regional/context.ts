@@ -57,6 +57,8 @@ export interface Part {
   enter?(): void;
   /** Runs while its view is open. */
   paint(place: HTMLElement, month: RegionalSummary | undefined): void;
+  /** The city whose card is before the person's eyes. */
+  cityInView?(): string | undefined;
   /** Only for a view with reads of its own. True once fresh data is on screen. */
   read?(options: ReadOptions): Promise<boolean>;
 }

@@ -222,6 +222,7 @@ export default defineScreen({
       // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
       mergesEveryMs: 3500,
       liveCity: () => "",
+      cityInView: () => openPart()?.cityInView?.(),
     };
   },
 });

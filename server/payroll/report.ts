@@ -1,7 +1,9 @@
 // The payroll computes no pay: it groups the people's figures of closed days by name, and sets the payouts beside them.
 import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
-import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { decadeOf, type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { addDaysIso, cityDateIso } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
 import { leftToPay, paidStatusOf, takenOff } from "../../lib/domain/payouts";
 import { asNumbers } from "../../lib/parse";
 import type { City, Employee } from "../ground/world";
@@ -28,7 +30,7 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
 }
 
 /** Largest pay first. */
-export function payrollOf(city: City, period: Period): PayrollReport {
+export function payrollOf(city: City, period: Period): Omit<PayrollReport, "earlierLeft"> {
   const payees = payeesOf(city, period);
   const surplusOf = settledBeside(city, period);
   const rows = payees.map(({ name, days, payouts, ofParts }) => {
@@ -46,6 +48,15 @@ export function payrollOf(city: City, period: Period): PayrollReport {
   );
   const openDates = datesLeftOut(city, period);
   return { rows: rows.sort((one, other) => other.payout - one.payout), totals, openDates };
+}
+
+/** Whoever opens a new decade or month has to pay the last one first. Earlier ones are looked up for themselves. */
+export function earlierLeft(city: City, { from, to }: Period): number {
+  const today = cityDateIso(city.timezone, new Date(city.world.now()));
+  if (today < from || today > to) return 0;
+  const last = addDaysIso(from, -1);
+  const isDecade = decadeOf(from) === decadeOf(to);
+  return sumOf(payrollOf(city, payrollRange(last.slice(0, 7), isDecade ? decadeOf(last) : "month")).rows, leftToPay);
 }
 
 /** Whether somebody has not been paid in full for some month. A row without a name can be paid to nobody. */

@@ -6,7 +6,7 @@ import { read } from "../ground/route";
 import { pdfResponse } from "../ground/sheet-pdf";
 import { csvResponse, type Sheet, workbookResponse } from "../ground/sheets";
 import { employeeIn, payoutRoutes } from "./payouts";
-import { payrollOf, payslipOf } from "./report";
+import { earlierLeft, payrollOf, payslipOf } from "./report";
 import { payrollSheet } from "./sheet";
 
 function readPeriod(input: Body): Period {
@@ -36,7 +36,10 @@ export const routes = [
   read("GET /api/payroll", {
     who: isManagement,
     find: namedCity,
-    reply: ({ input }, { city }) => ({ ok: true, city: city.code, ...payrollOf(city, readPeriod(input)) }),
+    reply({ input }, { city }) {
+      const period = readPeriod(input);
+      return { ok: true, city: city.code, ...payrollOf(city, period), earlierLeft: earlierLeft(city, period) };
+    },
   }),
   read("GET /api/payroll/payslip/:id", {
     who: isManagement,

@@ -18,4 +18,6 @@ test("the file of a month that was paid by its decades tells what was paid, and 
     expect([row[0], paid - overpaid + surplus + left]).toEqual([row[0], due]);
   }
   expect(totals[0]?.[head.indexOf("Выплачено")]).toBeGreaterThan(0);
+  // Its decades are no other period.
+  expect(head).not.toContain("Из них за др. период");
 });

@@ -1,7 +1,7 @@
 // Stays Russian: a file has one form, whoever saves it.
 import type { PayParts } from "../../contracts/pay";
 import type { PayrollRow } from "../../contracts/payroll";
-import type { Period } from "../../lib/domain/calendar";
+import { decadeOf, type Period } from "../../lib/domain/calendar";
 import { dottedDate } from "../../lib/domain/dates";
 import { leftOutText, leftToPay, overpaidOf, takenOff } from "../../lib/domain/payouts";
 import type { Sheet } from "../ground/sheets";
@@ -50,8 +50,13 @@ const COLUMNS: readonly (readonly [heading: string, figure: Figure])[] = [
 export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, openDates } = payrollOf(city, period);
   const lines = rows.map(lineOf);
-  // Only while a day that had been paid is open again.
-  const columns = COLUMNS.filter(([, figure]) => figure !== "openPaid" || lines.some(({ openPaid }) => openPaid));
+  const leftOut: Partial<Record<Figure, boolean>> = {
+    // Only while a day that had been paid is open again.
+    openPaid: !lines.some(({ openPaid }) => openPaid),
+    // A month's decades are no other period.
+    paidOverlapping: decadeOf(period.from) !== decadeOf(period.to),
+  };
+  const columns = COLUMNS.filter(([, figure]) => !leftOut[figure]);
   const sums = columns.map(([, figure]) => totalPaid(lines.map((line) => ({ amount: line[figure] }))));
   return {
     title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,

@@ -1,5 +1,6 @@
 // Why a city needs somebody's look today. What its plan lacks is the client's to say.
 import type { NetworkCityRow } from "../../contracts/network-today";
+import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { shiftsOfRow } from "../day-plan/actual";
 import { activeRows, type PlannedDay } from "../day-plan/records";
@@ -26,11 +27,17 @@ export function decisionOf({ city, plan, day }: PlannedDay): NetworkCityRow["dec
   const withoutTakings = shifts.filter(
     (shift) => !shift.fields.revenue && !hasEnded(day, shift) && since(shift.fields.start_time) >= FIRST_TAKINGS_DUE_MS,
   );
-  const unclosed = unclosedDays(city);
+  const unclosed = unclosedDays(city).map(({ date }) => date);
   const findings = [
     { code: "staffing_gap", text: `Не вышли по плану: ${missing.length}`, count: missing.length, weight: 10 },
     { code: "no_takings", text: `Выходы без сбора: ${withoutTakings.length}`, count: withoutTakings.length, weight: 5 },
-    { code: "day_left_open", text: `Незакрытые дни: ${unclosed.length}`, count: unclosed.length, weight: 1 },
+    {
+      code: "day_left_open",
+      text: `Незакрытые дни: ${unclosed.map(dottedDate).join(", ")}`,
+      count: unclosed.length,
+      weight: 1,
+      openDate: unclosed[0],
+    },
   ].filter(({ count }) => count > 0);
 
   const isDeserted =
@@ -39,6 +46,6 @@ export function decisionOf({ city, plan, day }: PlannedDay): NetworkCityRow["dec
   return {
     level: isDeserted ? "critical" : level,
     riskScore: sumOf(findings, ({ count, weight }) => count * weight),
-    reasons: findings.map(({ code, text }) => ({ code, text })),
+    reasons: findings.map(({ code, text, openDate }) => ({ code, text, openDate })),
   };
 }

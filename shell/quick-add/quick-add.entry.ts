@@ -1,4 +1,5 @@
 // The menu of the «+» button: what is added most often, from any screen.
+import type { ExpenseKind } from "../../contracts/expenses";
 import type { Host } from "../../contracts/host";
 import { defineEntry } from "../../lib/define-entry";
 import { closest, isRendered, onAttention, stepThroughMenu } from "../../lib/dom/dom";
@@ -46,11 +47,15 @@ async function addCityMatch(host: Host): Promise<void> {
     await globals.openDuelCreation("cities");
 }
 
+function addExpense({ state }: Host, kind: ExpenseKind): unknown {
+  return globals.openExpenseDialog(kind, undefined, globals.screenOf(state.route)?.cityInView?.());
+}
+
 const ACTIONS: Readonly<Record<string, Action>> = {
   interview: { route: "interviews", run: () => globals.openInterviewDialog() },
   lead: { route: "interviews", mayRun: mayWrite, run: addLead },
-  expense: { route: "finance", run: () => globals.openExpenseDialog("expense") },
-  ad: { route: "finance", run: () => globals.openExpenseDialog("ad") },
+  expense: { route: "finance", run: (host) => addExpense(host, "expense") },
+  ad: { route: "finance", run: (host) => addExpense(host, "ad") },
   shift: { route: "today", run: (host) => host.reveal("today", { kind: "new-shift" }) },
   duel: {
     route: "duels",

@@ -34,6 +34,11 @@ export function iconButtonHtml(button: Button & { icon: string }): Html {
   return html`<button class="${buttonClass(button)} btn-icon" type="button"${marksHtml(marks)}>${icon(button.icon)}</button>`;
 }
 
+/** Words in a line of text that lead to what they name. */
+export function wayHtml(text: string, marks: Marks): Html {
+  return html`<button class="way" type="button"${marksHtml(marks)}>${text}</button>`;
+}
+
 /** The file that was shown for a reason or a decision. */
 export function proofLinkHtml(url: string): Html {
   return html`<a class="btn btn-sm" href="${url}" target="_blank" rel="noopener noreferrer">${icon("paperclip")}Открыть подтверждение</a>`;

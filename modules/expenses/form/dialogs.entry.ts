@@ -22,7 +22,7 @@ export default defineEntry({
       ...createFilesDialog(host, uploader),
       offerSharedFiles: createChooser(host, dialog.shareFilesToExpense),
       expenseFormIsSaving: dialog.isSaving,
-      openExpenseDialog: async (kind, item) => Boolean(dialog.openExpenseDialog(kind, item)),
+      openExpenseDialog: async (...asked) => Boolean(dialog.openExpenseDialog(...asked)),
       async openRejectedExpenseEditor(item) {
         if (item?.approval === "rejected") return Boolean(dialog.openExpenseDialog(item.kind, item));
         if (item) host.toast("Расход уже отправлен на одобрение", "info");

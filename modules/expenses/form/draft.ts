@@ -1,4 +1,6 @@
 import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../../contracts/expenses";
+import type { AppState } from "../../../contracts/state";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { canonCategory, EXPENSE_FIELDS, enteredOf, isSameSpending } from "../../../lib/domain/expenses";
 import type { Fields } from "../../../lib/screen/form-fields";
 import { AMOUNT_RULES } from "../amount";
@@ -41,6 +43,11 @@ export interface Draft {
   refusedFiles?: readonly File[];
   /** The server's copies of files that came from the share sheet. */
   readonly stagedIds: Map<File, string>;
+}
+
+/** For whoever has several: the form may be open for another one than the top bar names. */
+export function namedCity({ cities }: Pick<AppState, "cities">, { city }: Pick<Draft, "city">): string {
+  return cities.length > 1 ? cityTitleOrCode(cities, city) : "";
 }
 
 /** The expense to which its files belong is there, or may be. */

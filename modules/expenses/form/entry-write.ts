@@ -106,8 +106,12 @@ export function createEntryWriter(host: Host) {
     return decide(question, labels, "Сохрани ещё раз и выбери: исправить прежний расход или записать новый");
   }
 
-  function meansAnother({ amount, date }: ExpenseFields, latest: Record<string, unknown>): Promise<boolean> {
-    const [sum, day, note] = [globals.formatMoney(amount), dottedDate(date), equalRecordNote(latest)];
+  function meansAnother(
+    { city }: Draft,
+    { amount, date }: ExpenseFields,
+    latest: Record<string, unknown>,
+  ): Promise<boolean> {
+    const [sum, day, note] = [globals.formatCityMoney(amount, city), dottedDate(date), equalRecordNote(latest)];
     const question = latest.isOther
       ? `Такая же сумма ${sum} за ${day} уже записана${note}. Записать и этот расход?`
       : `Такой же расход на ${sum} за ${day} уже записан${note}. Записать ещё один?`;
@@ -126,7 +130,7 @@ export function createEntryWriter(host: Host) {
     write: () => Promise<EntryResult>,
   ): Promise<EntryResult> {
     const [latest] = asRecords(twins);
-    if (latest && !(await meansAnother(values, latest))) return undefined;
+    if (latest && !(await meansAnother(draft, values, latest))) return undefined;
     draft.beside = [...draft.beside, ...asRecords(twins).map(({ id }) => asText(id))];
     const result = await write();
     const unseen = typeof result === "object" && isFailed(result) ? asRecords(result.reply.twins) : [];
@@ -135,7 +139,7 @@ export function createEntryWriter(host: Host) {
 
   /** The form began with an expense that is in the book after all. The person may have typed the next one over it. */
   async function askWhichIsMeant(draft: Draft, { amount, date }: ExpenseFields, press: Press): Promise<void> {
-    const question = `Расход на ${globals.formatMoney(amount)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
+    const question = `Расход на ${globals.formatCityMoney(amount, draft.city)} за ${dottedDate(date)} уже сохранён. Исправить его вместо создания второй записи?`;
     const { editId } = draft;
     // Without an answer, the next press begins where this one did.
     Object.assign(draft, { editId: "", hasWritten: false });
@@ -159,7 +163,7 @@ export function createEntryWriter(host: Host) {
     }
     // Then the server refuses it, and nobody is asked about a sum that they have not been shown.
     const isOvertaken = !isCanonicallyEqual(before, present);
-    const [from, to] = [record.amount, values.amount].map((amount) => globals.formatMoney(amount));
+    const [from, to] = [record.amount, values.amount].map((amount) => globals.formatCityMoney(amount, draft.city));
     const grounds =
       !isOvertaken && (changes.amount ?? record.amount) < record.amount
         ? await host.danger({
@@ -185,8 +189,8 @@ export function createEntryWriter(host: Host) {
     return settle(draft, { ...enteredOf(record), ...changes }, outcome, record);
   }
 
-  function wantsTwin({ amount, date }: ExpenseRecord): Promise<boolean> {
-    const question = `Уже есть отклонённый расход на ${globals.formatMoney(amount)} за ${dottedDate(date)}? Исправить его и отправить повторно вместо создания второй записи.`;
+  function wantsTwin({ amount, date, city }: ExpenseRecord): Promise<boolean> {
+    const question = `Уже есть отклонённый расход на ${globals.formatCityMoney(amount, city)} за ${dottedDate(date)}? Исправить его и отправить повторно вместо создания второй записи.`;
     return meansEarlier(question);
   }
 

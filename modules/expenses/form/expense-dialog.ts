@@ -1,10 +1,14 @@
 // One dialog for both kinds of expense, for a new one and for the correction of a rejected one.
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
+import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
+import { html, typed } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { offeredDate } from "../../../lib/domain/calendar";
+import { cityDot, cityFacts } from "../../../lib/domain/city";
+import { cityOperationalDateIso } from "../../../lib/domain/dates";
 import { EXPENSE_FIELDS, enteredOf, expenseKindOf } from "../../../lib/domain/expenses";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -24,7 +28,7 @@ import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { onScreen } from "../on-screen";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, hasFreshFiles, mayHaveArrived, readExpenseFields, rebased } from "./draft";
+import { type Draft, hasFreshFiles, mayHaveArrived, namedCity, readExpenseFields, rebased } from "./draft";
 import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
@@ -59,7 +63,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const { expenseForm: form, expenseCameraInput: camera } = elements;
   const category = fieldOf(form, "category");
   const hiringFields = createHiringFields(host, form, elements.expenseHiringFields);
-  const recognition = createRecognition(host, form, () => dialog.subject?.files ?? []);
+  const recognition = createRecognition(host, form, () => dialog.subject);
   const creations = createSentCreations(host);
   const keptFiles = createKeptFiles(host);
   const submitExpense = createSubmit(host, uploader, creations);
@@ -208,8 +212,13 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     if (!first) fieldOf(form, "date").value = draft.offeredDate;
     hiringFields.fill(draft.city, first?.hiringSourceCode ?? "", first?.hiringCampaign ?? "");
     offerCategories(draft, first?.category ?? offeredCategory("Прочее") ?? "");
-    paintText(elements.expenseCurrency, currencySign(host.city.currency()));
-    paintText(elements.expenseDialogKind, EYEBROWS[draft.kind][editId ? "corrected" : "added"]);
+    paintText(elements.expenseCurrency, currencySign(cityFacts(host.state.cities, draft.city).currency));
+    const city = namedCity(host.state, draft);
+    const kind = EYEBROWS[draft.kind][editId ? "corrected" : "added"];
+    paint(
+      elements.expenseDialogKind,
+      dotted([kind, city && html`${cityDot(draft.city)}${typed(city)}`].filter(Boolean)),
+    );
     paintText(elements.expenseDialogTitle, editId ? "Исправить и отправить повторно" : TITLES[draft.kind]);
     renderExpenseStaged();
   }
@@ -231,14 +240,15 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return true;
   }
 
-  function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
-    const book = { city: item?.city ?? host.city.code(), kind: expenseKindOf(kind) };
+  function openExpenseDialog(kind?: string, item?: ExpenseRecord, city = item?.city ?? host.city.code()): Draft {
+    const book = { city, kind: expenseKindOf(kind) };
+    const { timezone } = cityFacts(host.state.cities, city);
     const lost = item ? undefined : creations.takeLost(book);
     const correction = item && lostCorrections.get(item.id);
     const fresh: Draft = {
       ...book,
       clientKey: lost?.clientKey ?? newClientKey(),
-      offeredDate: offeredDate(onScreen.month(), host.city.businessDate()),
+      offeredDate: offeredDate(onScreen.month(), cityOperationalDateIso(timezone)),
       editId: item?.id ?? "",
       shown: item && enteredOf(item),
       restored: lost?.values,

@@ -9,7 +9,7 @@ import { pluralize } from "../../../lib/text";
 import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
-import { type Draft, filesOfCreation, mayHaveArrived } from "./draft";
+import { type Draft, filesOfCreation, mayHaveArrived, namedCity } from "./draft";
 import { createEntryWriter } from "./entry-write";
 import type { SentCreations } from "./sent-creation";
 
@@ -29,11 +29,11 @@ export interface SubmitView {
   close(): void;
 }
 
-function successText({ kind, isOwn }: Draft, { date }: ExpenseFields, fileCount: number): string {
+function successText({ kind, isOwn }: Draft, { date }: ExpenseFields, fileCount: number, city: string): string {
   if (!isOwn)
     return kind === "ad" ? "Расход Ад исправлен и отправлен повторно" : "Расход исправлен и отправлен повторно";
   const added = kind === "ad" ? `Расход Ад добавлен на ${dottedDate(date)}` : `Расход добавлен на ${dottedDate(date)}`;
-  return fileCount ? `${added} · ${filesText(fileCount)}` : added;
+  return [added, fileCount && filesText(fileCount), city].filter(Boolean).join(" · ");
 }
 
 function waitingText(count: number): string {
@@ -86,7 +86,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader, creations: S
       return host.toast(...withProblems([text, "error"], problems));
     }
     view.close();
-    host.toast(successText(draft, values, files.length), "success");
+    host.toast(successText(draft, values, files.length, namedCity(host.state, draft)), "success");
   }
 
   /** Answers only a write that failed, for the form to show. Every other end is told here. */

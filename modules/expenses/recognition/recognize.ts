@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { cityFacts } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { errorMessage } from "../../../lib/parse";
 import { clearProblem, fieldOf } from "../../../lib/screen/form-fields";
@@ -9,6 +10,7 @@ import { areHandsFree, handsAreFree } from "../../../lib/screen/free-hands";
 import { currencySign } from "../../../lib/screen/money-field";
 import { offeredCategory } from "../categories/catalogue";
 import { prepareExpenseFile, receiptImageCandidate } from "../files/prepare";
+import type { Draft } from "../form/draft";
 import { createTextReader } from "./engine";
 import { type ReceiptOcrProposal, receiptOcrProposalFromText } from "./proposal";
 
@@ -24,14 +26,14 @@ function questionOf({ amount, date, category }: ReceiptOcrProposal, sign: string
   ].join("\n");
 }
 
-/** `stagedFiles` are those of the dialog as it is now: none once it is closed. */
-export function createRecognition(host: Host, form: HTMLFormElement, stagedFiles: () => readonly File[]) {
+/** `shown` is what the dialog holds now: nothing once it is closed. */
+export function createRecognition(host: Host, form: HTMLFormElement, shown: () => Draft | undefined) {
   const { expenseOcrBtn: button, expenseOcrLabel: label } = findElements({
     expenseOcrBtn: "button",
     expenseOcrLabel: "element",
   });
   const readText = createTextReader(host.signal, (percent) => isReading && paintText(label, `Распознаю ${percent}%`));
-  const firstPhoto = () => stagedFiles().find(receiptImageCandidate);
+  const firstPhoto = () => shown()?.files.find(receiptImageCandidate);
   let isReading = false;
 
   function syncButton(): void {
@@ -50,12 +52,13 @@ export function createRecognition(host: Host, form: HTMLFormElement, stagedFiles
 
   /** Reading takes seconds: by then the form may be another expense's. */
   async function propose(photo: File): Promise<void> {
-    const isStaged = () => stagedFiles().includes(photo);
+    const isStaged = () => shown()?.files.includes(photo) === true;
     const proposal = receiptOcrProposalFromText(await readText(await prepareExpenseFile(photo)));
     if (!areHandsFree()) await handsAreFree();
-    if (!isStaged()) return;
+    const draft = shown();
+    if (!draft || !isStaged()) return;
     if (!proposal.amount && !proposal.date) return host.toast("OCR не нашёл сумму и дату — заполни вручную", "warn");
-    const question = questionOf(proposal, currencySign(host.city.currency()));
+    const question = questionOf(proposal, currencySign(cityFacts(host.state.cities, draft.city).currency));
     if ((await host.confirm(question, { okLabel: "Подставить" })) && isStaged()) fillIn(proposal);
   }
 

@@ -1,15 +1,15 @@
 import type { Html } from "../../../contracts/html";
 import type { NetworkBusinessRole } from "../../../contracts/network-today";
-import { html } from "../../../lib/dom/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { rowName } from "../../../lib/dom/row-name";
 import { cityDot } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { planReached } from "../../../lib/domain/verdicts";
-import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { chipHtml, iconButtonHtml, wayHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
-import { type Card, type City, cityLevel, hasPlan, isFuturePlan, type Plan, reasonsFor } from "../cities";
+import { type Card, type City, cityLevel, hasPlan, isFuturePlan, type Plan, type Reason, reasonsFor } from "../cities";
 import { clockText, dateText, formatCount, money } from "../format";
 
 /** What the cards have to know of the read that brought them. */
@@ -111,11 +111,16 @@ function peopleHtml(card: Card, { isConfirmed }: Observation): Html {
     <p class="${classes("network-line", isStale && "is-stale")}" title="${name}"><span class="note">Собеседования</span><b>${count}${isStale && html` <small>устарело</small>`}</b></p>`;
 }
 
-function reasonHtml(city: City): Html {
+/** What is about an earlier day leads there. */
+export function reasonTextHtml({ key }: Card, { text, openDate }: Reason): HtmlValue {
+  return openDate ? wayHtml(text, { "data-network-open-date": openDate, "data-card": key }) : text;
+}
+
+function reasonHtml(city: Card): Html {
   const [first, ...others] = reasonsFor(city);
   if (!first) return html`${icon("check", "tone-good")}<span>План задан · замечаний нет</span>`;
   const isUnknown = cityLevel(city) === "insufficient_data";
-  return html`${icon(isUnknown ? "circle-help" : "circle-alert")}<span>${first.text}${
+  return html`${icon(isUnknown ? "circle-help" : "circle-alert")}<span>${reasonTextHtml(city, first)}${
     others.length > 0 && html` <small>+${others.length}</small>`
   }</span>`;
 }

@@ -9,7 +9,7 @@ import { factsHtml } from "../../../lib/screen/look/figures";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { type Card, isFuturePlan, reasonsFor } from "../cities";
 import { clockText, dateText, formatCount, money } from "../format";
-import { moneyHtml } from "./card";
+import { moneyHtml, reasonTextHtml } from "./card";
 import { commentHtml, plannedPersonHtml, unplannedPersonHtml } from "./person";
 
 const ROSTER_LINES = 8;
@@ -105,7 +105,7 @@ function dayFactsHtml(card: Card, weather: string, time: string): Html {
   return html`<div class="stack network-facts">
     <section><h4>Что проверить</h4>${
       reasons.length > 0
-        ? html`<ul>${reasons.map(({ text }) => html`<li>${text}</li>`)}</ul>`
+        ? html`<ul>${reasons.map((reason) => html`<li>${reasonTextHtml(card, reason)}</li>`)}</ul>`
         : html`<p>Обнаруженных проблем нет.</p>`
     }<p class="note">${dayText(card)}</p></section>
     <section><h4>Люди и чеки</h4>${factsHtml([

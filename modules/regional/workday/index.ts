@@ -92,6 +92,19 @@ export function createWorkday(region: Region): Part {
     { signal: host.signal },
   );
 
+  /** Of the unfolded cards, the one that shows most of itself. */
+  function cityInView(): string | undefined {
+    let city: string | undefined;
+    let most = 0;
+    for (const card of root.querySelectorAll<HTMLElement>("[data-reg-workday-city]")) {
+      const { top, bottom } = card.getBoundingClientRect();
+      const shown = Math.min(bottom, innerHeight) - Math.max(top, 0);
+      if (shown <= most || card.querySelector(".region-day-fold:not([open])")) continue;
+      [city, most] = [card.dataset.regWorkdayCity, shown];
+    }
+    return city;
+  }
+
   const teams = createTeams<ListedShift>(region, "workday", ({ shift }) => shift.employee_name);
   const view = createMonthView({
     view: "workday",
@@ -117,6 +130,7 @@ export function createWorkday(region: Region): Part {
   });
   return {
     view: "workday",
+    cityInView,
     paint(place, month) {
       view.paint(place, month);
       teams.follow();
