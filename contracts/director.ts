@@ -130,6 +130,8 @@ export interface SettlementEntry {
   available: number;
   paid: number;
   balance: number;
+  /** In the months after this one, and so perhaps for what was left of it. */
+  paidLater: number;
 }
 
 /** A past day with shifts and no takings. The date "*" stands for the whole month. */

@@ -17,9 +17,15 @@ export function sharePercent(fraction: number): number {
   return Math.round(fraction * 1000) / 10;
 }
 
-/** An owner may be paid in advance, but not by a slip of the keyboard. Empty for what the balance covers. */
-export function beyondBalanceText(amount: number, balance: number): string {
-  return amount > Math.max(0, balance) ? `Это на ${roubles(amount - balance)} больше остатка.` : "";
+/**
+ * An owner may be paid in advance, but not by a slip of the keyboard, nor once more for what a later month has paid.
+ * Empty for what is left of the balance.
+ */
+export function beyondBalanceText(amount: number, balance: number, paidLater = 0): string {
+  const left = Math.max(Math.min(0, balance), balance - paidLater);
+  if (amount <= Math.max(0, left)) return "";
+  const beyond = `Это на ${roubles(amount - left)} больше остатка`;
+  return left < balance ? `${beyond}: в следующих месяцах выплачено ${roubles(paidLater)}.` : `${beyond}.`;
 }
 
 export function balanceClass(amount: number): string {
