@@ -13,7 +13,7 @@ import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { monthRestHtml } from "../../../lib/screen/payments/month-rest";
 import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
-import { type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
+import { needsReceipt, type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
 
 interface TransfersView {
   /** "YYYY-MM" */
@@ -97,6 +97,7 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
   const notes = [
     ...(isDirector ? ["Чек выплаты РегДиру", `Дата выплаты: ${dottedDate(date)}`] : []),
     ...recipientOf(payout),
+    ...(needsReceipt(payout) ? ["Нужен скрин перевода"] : []),
     ...receiptNote(payout, view.rights),
     ...(invalidated
       ? [
