@@ -246,7 +246,7 @@ test("a rest that the next month has paid is not paid again unasked, until that 
   const paid = `следующих месяцах выплачено ${(left - 1000).toLocaleString("ru-RU")} ₽`.replace(/\s+/g, " ");
   expect([figure("owner", "Остаток"), textOf(".dirb-partner[data-key=owner]")]).toEqual([
     left,
-    expect.stringContaining(paid),
+    expect.stringContaining(`${paid}, осталось 1 000 ₽`),
   ]);
   expect(await question()).toContain(`больше остатка: в ${paid}.`);
   await type(OWNER_AMOUNT, "1000");
