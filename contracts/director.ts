@@ -130,6 +130,8 @@ export interface SettlementEntry {
   available: number;
   paid: number;
   balance: number;
+  /** In the months after this one, and so perhaps for what was left of it. */
+  paidLater: number;
 }
 
 /** A past day with shifts and no takings. The date "*" stands for the whole month. */
@@ -503,6 +505,6 @@ export interface MonthClosureStatus extends DirectorRead {
   info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
   preview?: ClosurePreview;
   previewError?: string;
-  /** What of the month is still to be sent and paid, which a closure leaves possible. */
+  /** What of the month and of those before it is still to be sent and paid, which a closure leaves possible. Oldest first. */
   rest?: MonthRest[];
 }

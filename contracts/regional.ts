@@ -195,7 +195,7 @@ export interface RegionalRecord {
   plans?: { amount: number; currencyCode: string; note: string }[];
   transfers?: RegionalShipmentMark[];
   salaryTransfers?: RegionalSalaryTransfer[];
-  /** Of the month before, for «Переводы»: what its cities and this manager have not been marked as sent and paid. */
+  /** Of the months before, for «Переводы»: what their cities and this manager have not been marked as sent and paid. */
   earlierRest?: MonthRest[];
   workdays?: RegionalWorkday[];
   workdaysLoadedDate?: string;

@@ -179,6 +179,7 @@ export interface RegionalSalaryMarksRecord extends MonthOfMarks {
 
 /** What a month owes still, in one currency and for its closed days. */
 export interface MonthRest {
+  month: string;
   currencyCode: string;
   /** Of the cities' transfers, what has not been sent. */
   company: number;

@@ -265,7 +265,12 @@ test("a director's payout is marked once it has a receipt, and the rest falls by
   const row = `[data-reg-salary-row="${place.city}:${place.date}:director"]`;
   const rest = () => amountIn("[data-region-view=transfers] .tile:nth-child(3) .figure");
   const toggle = () => find(`${row} [data-reg-salary-toggle]`);
-  expect([toggle().title, toggle().matches(":disabled")]).toEqual(["Сначала прикрепи скрин перевода", true]);
+  const saysWhy = () => find(row).textContent?.includes("Нужен скрин перевода");
+  expect([toggle().title, toggle().matches(":disabled"), saysWhy()]).toEqual([
+    "Сначала прикрепи скрин перевода",
+    true,
+    true,
+  ]);
 
   find(`${row} [data-reg-salary-receipt-attach]`).click();
   const dialog = () => document.querySelector<HTMLDialogElement>("#receiptsDialog[open]");
@@ -274,6 +279,7 @@ test("a director's payout is marked once it has a receipt, and the rest falls by
   dataTransfer.items.add(new File(["%PDF-1.4"], "payout.pdf", { type: "application/pdf" }));
   dialog()?.dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
   await expect.poll(() => toggle().matches(":enabled")).toBe(true);
+  expect(saysWhy()).toBe(false);
   dialog()?.close();
 
   const [before, amount] = [rest(), amountIn(`${row} .amount`)];

@@ -1,16 +1,20 @@
 import { expect, test } from "vitest";
 import type { DirectorPayrollReply, MonthClosureStatus } from "../../contracts/director";
 import type { RegionalSummary } from "../../contracts/regional";
+import { addMonthsIso } from "../../lib/domain/calendar";
 import { openCity } from "../summary/summary.fixture";
 
 test("from the 1st the director and the regional manager are told what last month owes, until it is sent and paid", async () => {
   const { server, owner, post, day } = openCity("severogorsk", { now: "2026-08-01T12:00:00+03:00" });
-  const regional = server.api("regional");
   const [date, open] = ["2026-07-31", "2026-07-30"];
-  const inRoubles = (rests: MonthClosureStatus["rest"]) => rests?.find(({ currencyCode }) => currencyCode === "RUB");
-  async function rests() {
-    const { rest } = (await owner.get<MonthClosureStatus>("/api/dir/month-closure?month=2026-07")).body;
-    const region = await regional.get<RegionalSummary>("/api/reg-summary?month=2026-08&detail=transfers");
+  const inRoubles = (rests: MonthClosureStatus["rest"]) =>
+    rests?.find(({ month, currencyCode }) => month === "2026-07" && currencyCode === "RUB");
+  async function rests(month = "2026-08") {
+    const before = addMonthsIso(month, -1);
+    const { rest } = (await server.api("owner").get<MonthClosureStatus>(`/api/dir/month-closure?month=${before}`)).body;
+    const region = await server
+      .api("regional")
+      .get<RegionalSummary>(`/api/reg-summary?month=${month}&detail=transfers`);
     const [network, own] = [inRoubles(rest), inRoubles(region.body.regional.earlierRest)];
     return { network, own };
   }
@@ -34,5 +38,10 @@ test("from the 1st the director and the regional manager are told what last mont
   // An open day is no debt yet: it is asked for by itself.
   const { transfer: ofOpen = 0 } = (await day(open)) ?? {};
   await post("/api/work-day/reopen", { date: open, reason: "проверка" });
-  expect((await rests()).network?.company).toBe((network?.company ?? 0) - ofOpen);
+  const left = await rests();
+  expect(left.network?.company).toBe((network?.company ?? 0) - ofOpen);
+
+  // A month later it is still owed.
+  server.switches.setClock("2026-09-01T12:00:00+03:00");
+  expect(await rests("2026-09")).toEqual(left);
 });

@@ -16,6 +16,7 @@ function unpaidLeaders(days: readonly SettledDay[]): number {
 export function restOf(world: World, month: string): MonthRest[] {
   const cities = groupedBy(citiesOfMonths(world), (city) => city.currencyCode);
   return [...cities].map(([currencyCode, own]) => ({
+    month,
     currencyCode,
     company: sumOf(own, (city) => unsentOf(city, cityDays(city, month))),
     leaders: sumOf(own, (city) => unpaidLeaders(settledMonth(city, month).days)),

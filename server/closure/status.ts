@@ -55,7 +55,7 @@ export function closureStatus(world: World, month: string): MonthClosureStatus {
     laterClosed,
     earlierOpen: earlierOpen(world, month),
     preconditions: { open_days: openDays(world, month), pending_expenses: pending.length, ties },
-    rest: restOf(world, month),
+    rest: [...monthsCarriedInto(world, month), month].flatMap((each) => restOf(world, each)),
     info: closure && {
       closedAt: utcTime(closure.closedAt),
       closedBy: closure.closedBy,

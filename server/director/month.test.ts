@@ -158,7 +158,8 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
     const [accrued, carryover] = [totals.shareZorvik ?? 0, before.settlement.zorvik?.balance ?? 0];
     const available = accrued + carryover;
     expect(carryover).not.toBe(0);
-    expect(settlement.zorvik).toEqual({ accrued, carryover, available, paid, balance: available - paid });
+    const balance = available - paid;
+    expect(settlement.zorvik).toEqual({ accrued, carryover, available, paid, balance, paidLater: 0 });
   });
 });
 

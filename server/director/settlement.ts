@@ -25,10 +25,11 @@ function dailyTransfers(world: World, month: string): number[] {
   return datesOfMonth(month).map((_date, place) => sumOf(cities, (days) => days[place]?.transfer ?? 0));
 }
 
+const paidIn = (payIns: readonly PayIn[], partner: string, isMeant: (month: string) => boolean) =>
+  sumOf(payIns, (payIn) => (payIn.partner === partner && isMeant(payIn.month) && !payIn.voided ? payIn.amount : 0));
+
 export function paidTo(partner: string, month: string, payIns: readonly PayIn[]): number {
-  return sumOf(payIns, (payIn) =>
-    payIn.partner === partner && payIn.month === month && !payIn.voided ? payIn.amount : 0,
-  );
+  return paidIn(payIns, partner, (each) => each === month);
 }
 
 /** A month that has been closed is shared as it was agreed then. */
@@ -86,7 +87,8 @@ export function balancesIn(world: World, month: string, present = ownersOf(world
   return [...sharing, ...others.values()].map(({ key, label, pct, accrued, paid }) => {
     const carryover = carriedTo(key);
     const available = accrued + carryover;
-    return { key, label, pct, accrued, carryover, available, paid, balance: available - paid };
+    const paidLater = paidIn(payInsOf(world), key, (each) => each > month);
+    return { key, label, pct, accrued, carryover, available, paid, balance: available - paid, paidLater };
   });
 }
 

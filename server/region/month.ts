@@ -146,10 +146,10 @@ export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
   });
 }
 
-export function restOf(region: RegionMonth, elsewhere: RegionMonth): MonthRest[] {
+export function restOf(month: string, region: RegionMonth, elsewhere: RegionMonth): MonthRest[] {
   return salaryBuckets([...region, ...elsewhere]).map(({ currencyCode, balance }) => {
     const own = region.filter(({ city }) => city.currencyCode === currencyCode);
-    return { currencyCode, company: sumOf(own, ({ city, days }) => unsentOf(city, days)), leaders: balance };
+    return { month, currencyCode, company: sumOf(own, ({ city, days }) => unsentOf(city, days)), leaders: balance };
   });
 }
 

@@ -7,8 +7,8 @@ import type {
   RegionalSectionState,
   RegionalSummary,
 } from "../../contracts/regional";
-import { addMonthsIso } from "../../lib/domain/calendar";
 import { holdsCity, ownHeldCities } from "../cities/holders";
+import { monthsCarriedInto } from "../director/settlement";
 import type { RequestCall } from "../ground/call";
 import { readDate, readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
@@ -63,7 +63,6 @@ function moneyOf(call: RequestCall, region: Region, month: string) {
   const summary = monthSummary(months, month);
   const isTransfers = call.input.detail === "transfers";
   const listed = isTransfers ? [...months, ...payable] : months;
-  const before = addMonthsIso(month, -1);
   return {
     cities: listed.map((cityMonth) => regionalCity(cityMonth, region.subject)),
     summary,
@@ -73,7 +72,11 @@ function moneyOf(call: RequestCall, region: Region, month: string) {
     plans: regionPlans(call.world, region.subject, month),
     transfers: shipmentMarks(months),
     salaryTransfers: [...salaryTransfers(months, region.subject), ...ownSalaryTransfers(payable, region.subject)],
-    ...(isTransfers && { earlierRest: restOf(monthOf(region, before), earnedElsewhere(call, region, before)) }),
+    ...(isTransfers && {
+      earlierRest: monthsCarriedInto(call.world, month).flatMap((before) =>
+        restOf(before, monthOf(region, before), earnedElsewhere(call, region, before)),
+      ),
+    }),
   };
 }
 

@@ -95,7 +95,10 @@ function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
     pending_expenses > 0 &&
       html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; после закрытия их можно будет одобрить, но не отклонить</p>`,
     ties.length > 0 && tiesHtml(ties),
-    monthRestHtml(month, rest, unpaidLeadersText),
+    monthRestHtml(
+      rest?.filter((each) => each.month === month),
+      unpaidLeadersText,
+    ),
     preview
       ? previewHtml(preview)
       : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),

@@ -17,9 +17,22 @@ export function sharePercent(fraction: number): number {
   return Math.round(fraction * 1000) / 10;
 }
 
-/** An owner may be paid in advance, but not by a slip of the keyboard. Empty for what the balance covers. */
-export function beyondBalanceText(amount: number, balance: number): string {
-  return amount > Math.max(0, balance) ? `Это на ${roubles(amount - balance)} больше остатка.` : "";
+/** What nobody has paid of a month's balance by now: a later month pays first what was carried into it. */
+export function leftOf(balance: number, paidLater: number): number {
+  return Math.max(Math.min(0, balance), balance - paidLater);
+}
+
+/**
+ * An owner may be paid in advance, but not by a slip of the keyboard, nor once more for what a later month has paid.
+ * Empty for what is left of the balance.
+ */
+export function beyondBalanceText(amount: number, balance: number, paidLater = 0): string {
+  const left = leftOf(balance, paidLater);
+  if (amount <= Math.max(0, left)) return "";
+  const beyond = roubles(amount - left);
+  return left < balance
+    ? `Это на ${beyond} больше остатка: в следующих месяцах выплачено ${roubles(paidLater)}.`
+    : `Это на ${beyond} больше остатка.`;
 }
 
 export function balanceClass(amount: number): string {

@@ -222,6 +222,44 @@ test("whoever pays an owner more than is left, or corrects a payment to that, re
   expect(payInsOf(world).at(-1)?.amount).toBe(left + 1500);
 });
 
+test("a rest that the next month has paid is not paid again unasked, until that payment is voided", async () => {
+  const { world, server } = await openFinance();
+  const api = server.api("director");
+  const question = async () => {
+    await press(OWNER_SAVE);
+    const text = plain((await shown("#confirmDialog[open]")).textContent ?? "");
+    await press("#confirmDialog[open] #confirmCancelBtn");
+    return text;
+  };
+  for (const { id, month, partner } of payInsOf(world))
+    if (month === "2026-06" && partner === "owner")
+      await api.post("/api/dir-settlement/void", { id, reason: "не ушло" });
+  await showMonth("prev", "Июнь");
+  const left = figure("owner", "Остаток");
+  expect(left).toBeGreaterThan(100_000);
+  await type(OWNER_AMOUNT, String(left));
+  expect(await question()).not.toContain("больше остатка");
+
+  await api.post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid: left - 1000, mode: "add" });
+  await showMonth("next", "Июль");
+  await showMonth("prev", "Июнь");
+  const paid = `следующих месяцах выплачено ${(left - 1000).toLocaleString("ru-RU")} ₽`.replace(/\s+/g, " ");
+  expect([figure("owner", "Остаток"), textOf(".dirb-partner[data-key=owner]")]).toEqual([
+    left,
+    expect.stringContaining(`${paid}, осталось 1 000 ₽`),
+  ]);
+  expect(await question()).toContain(`больше остатка: в ${paid}.`);
+  await type(OWNER_AMOUNT, "1000");
+  expect(await question()).not.toContain("больше остатка");
+
+  await api.post("/api/dir-settlement/void", { id: payInsOf(world).at(-1)?.id, reason: "не тот месяц" });
+  await showMonth("next", "Июль");
+  await showMonth("prev", "Июнь");
+  await type(OWNER_AMOUNT, String(left));
+  expect(await question()).not.toContain("больше остатка");
+  expect(textOf(".dirb-partner[data-key=owner]")).not.toContain("следующих месяцах");
+});
+
 test("a pay-in that a colleague has corrected shows its new sum before it is voided", async () => {
   const { world, server } = await openFinance();
   const api = server.api("director");

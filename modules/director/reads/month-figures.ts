@@ -103,7 +103,8 @@ function settlementEntry(value: unknown): SettlementEntry {
   const entry = asRecord(value);
   const [accrued, carryover, paid] = [asNumber(entry.accrued), asNumber(entry.carryover), asNumber(entry.paid)];
   const available = asNumber(entry.available, accrued + carryover);
-  return { accrued, carryover, available, paid, balance: asNumber(entry.balance, available - paid) };
+  const balance = asNumber(entry.balance, available - paid);
+  return { accrued, carryover, available, paid, balance, paidLater: asNumber(entry.paidLater) };
 }
 
 export function partnersIn(list: unknown): DirectorPartner[] {

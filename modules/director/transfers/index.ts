@@ -24,7 +24,7 @@ export function createTransfersPanel(director: Director): Part {
   const sent = createSentSwitch(host, { readAgain, repaint: renderDirbShip });
   /** A day that is marked stays where it is, for its receipt or a second thought, until the hand leaves. */
   const still = createStillList<string>(dirbShip, (key) => key, renderDirbShip);
-  /** The running month says nothing of what the last one owes. */
+  /** The running month says nothing of what those before it owe. */
   const earlier = createRead(host, {
     url: () => withQuery(CLOSURE_PATH, { month: addMonthsIso(director.month(), -1) }),
     parse: ({ rest }) => parseMonthRest(rest),
@@ -62,7 +62,7 @@ export function createTransfersPanel(director: Director): Part {
     const open = new Set(still.hold(unsettled, month).map(({ row }) => row));
     const view = transfersHtml({
       month,
-      earlier: monthRestHtml(addMonthsIso(month, -1), earlier.data, unpaidLeadersText),
+      earlier: monthRestHtml(earlier.data, unpaidLeadersText),
       cities,
       isOpen: (city, day) => open.has(keyOf(city, day)),
       isCurrent: reads.areAmountsCurrent(),

@@ -47,11 +47,20 @@ test("a city whose marks did not come shows dashes and no action, and the others
   expect(textOf(".dirb-ship-review")).toContain("Неподтверждённые счётчики показаны прочерком.");
 });
 
-test("on the 1st, when the month has hardly begun, the last one's rest is named", async () => {
+test("on the 1st, when the month has hardly begun, each earlier one that owes something is named", async () => {
   const now = Date.parse("2026-08-01T12:00:00+03:00");
   startClock(now);
-  await openView("transfers", "owner", { server: startInProcess({ now }) });
+  const server = startInProcess({ now });
+  await server.api("owner").post("/api/shipment-marks", { city: "primorsk", date: "2026-05-15", sent: false });
+  await openView("transfers", "owner", { server });
+  const lines = () =>
+    Array.from(document.querySelectorAll("#dirbShip .notice-row .dotted"), (line) =>
+      line.textContent?.replace(/\s+/g, " "),
+    );
   await expect
-    .poll(() => textOf("#dirbShip .notice-row"))
-    .toMatch(/^Июль 2026 · компании не отправлено [\d ]+ ₽.* · руководителям не выплачено [\d ]+ ₽/);
+    .poll(lines)
+    .toEqual([
+      expect.stringMatching(/^Май 2026 · компании не отправлено [\d\s]+ ₽$/),
+      expect.stringMatching(/^Июль 2026 · компании не отправлено [\d\s]+ ₽.* · руководителям не выплачено [\d\s]+ ₽/),
+    ]);
 });

@@ -64,7 +64,7 @@ export function shipmentControlsHtml(mark: RegionalShipmentMark | undefined, rig
 }
 
 /** A director is paid against a receipt. One whose file is gone proves nothing. */
-function needsReceipt(payout: RegionalSalaryTransfer): boolean {
+export function needsReceipt(payout: RegionalSalaryTransfer): boolean {
   const hasProof =
     payout.receipt && (!payout.receipt.items.length || payout.receipt.items.some((file) => !file.missing));
   return kindOf(payout) === "director" && !payout.paid && !hasProof;
@@ -94,7 +94,7 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
     "aria-label": hasLabel ? undefined : hint,
     disabled: !rights.marksSalary || isBlocked,
   };
-  return html`<button class="${classes(toggleClass(paid, amount, rights.marksSalary), hasLabel && "has-label")}" type="button" title="${hint}"${marksHtml(marks)}>${markIcon(paid)}${
+  return html`<button class="${classes(toggleClass(paid, amount, rights.marksSalary && !isBlocked), hasLabel && "has-label")}" type="button" title="${hint}"${marksHtml(marks)}>${markIcon(paid)}${
     hasLabel &&
     html`<span>${paid ? "Выплата отмечена" : rights.marksSalary ? "Отметить выплату" : "Ждёт выплаты"}</span>`
   }</button>`;

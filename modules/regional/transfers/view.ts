@@ -4,7 +4,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
-import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
+import { monthLabelRu } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
@@ -13,7 +13,7 @@ import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { monthRestHtml } from "../../../lib/screen/payments/month-rest";
 import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
-import { type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
+import { needsReceipt, type PaymentRights, paidBeforeHtml, paidToggleHtml, payoutPlace } from "../payments/marks";
 
 interface TransfersView {
   /** "YYYY-MM" */
@@ -97,6 +97,7 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
   const notes = [
     ...(isDirector ? ["Чек выплаты РегДиру", `Дата выплаты: ${dottedDate(date)}`] : []),
     ...recipientOf(payout),
+    ...(needsReceipt(payout) ? ["Нужен скрин перевода"] : []),
     ...receiptNote(payout, view.rights),
     ...(invalidated
       ? [
@@ -151,7 +152,7 @@ export function transfersHtml(regional: RegionalRecord, view: TransfersView): Ht
       <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
       <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
     </header>
-    ${monthRestHtml(addMonthsIso(view.month, -1), regional.earlierRest, (sum) => `выплаты регионалу не отмечены на ${sum}`)}
+    ${monthRestHtml(regional.earlierRest, (sum) => `выплаты регионалу не отмечены на ${sum}`)}
     ${payrollStrips(regional)}
     ${regional.cities.map((city) => cityHtml(city, regional.salaryTransfers ?? [], view))}`;
 }

@@ -8,7 +8,7 @@ import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { formatNumber } from "../../../../lib/domain/money";
 import { chipHtml, iconButtonHtml } from "../../../../lib/screen/look/controls";
 import { roubles } from "../../format";
-import { balanceClass, sharePercent } from "../figures";
+import { balanceClass, leftOf, sharePercent } from "../figures";
 import type { PayInDraft } from "./drafts";
 
 function figureHtml(caption: string, amount: number, { isSigned = false, hint = "" } = {}): Html {
@@ -57,6 +57,7 @@ interface Card {
 
 export function partnerCardHtml({ partner, entry = {}, month, draft }: Card): Html {
   const { accrued = 0, carryover = 0, paid = 0, available = accrued + carryover, balance = available - paid } = entry;
+  const { paidLater = 0 } = entry;
   const isCarried = carryover !== 0;
   return html`<article class="dirb-partner" data-key="${partner.key}"${rowName(partner.label || partner.key)}>
     <header class="toolbar">
@@ -69,6 +70,7 @@ export function partnerCardHtml({ partner, entry = {}, month, draft }: Card): Ht
       ${figureHtml("Отдано", paid)}
       ${figureHtml("Остаток", balance, { isSigned: true })}
     </dl>
+    ${balance > 0 && paidLater > 0 && html`<p class="note tone-warn">В следующих месяцах выплачено ${roubles(paidLater)}, осталось ${roubles(leftOf(balance, paidLater))}</p>`}
     <p class="note"><span>${isCarried ? "Доступно = начислено + перенос" : "Доступно = начислено"}</span> · <span>Остаток = доступно − отдано</span></p>
     ${payInFormHtml(partner, month, draft)}
   </article>`;

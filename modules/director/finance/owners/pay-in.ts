@@ -111,12 +111,12 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
       // After a lost answer the month may hold this payment already, and its total must not count it twice.
       const earlier = await book.shownBefore(payIn);
       const summary = director.summary();
-      const { available = 0, paid: paidBefore } = summary?.settlement[partner] ?? {};
+      const { available = 0, paid: paidBefore, paidLater } = summary?.settlement[partner] ?? {};
       const expectedPaid = asNumber(earlier?.expectedPaid ?? paidBefore);
       const total = expectedPaid + paid;
       const question = [
         `Доплатить ${roubles(paid)} для «${label}»?`,
-        beyondBalanceText(paid, available - expectedPaid),
+        beyondBalanceText(paid, available - expectedPaid, paidLater),
         `Всего отдано за месяц станет ${roubles(total)}.`,
       ];
       if (!(await host.confirm(question.filter(Boolean).join(" ")))) return true;

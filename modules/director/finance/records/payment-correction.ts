@@ -62,8 +62,8 @@ export function createPaymentCorrection(finance: Finance) {
       const { id, comment } = record;
       const body = { id, ...values, before: { amount: paymentAmount(record), comment } };
       if (finance.payment(String(id))?.voided) throw new Error(NOT_EDITABLE);
-      const { balance = 0 } = director.summary()?.settlement[record.partner] ?? {};
-      const beyond = isSameMonth() && beyondBalanceText(values.amount - paymentAmount(record), balance);
+      const { balance = 0, paidLater } = director.summary()?.settlement[record.partner] ?? {};
+      const beyond = isSameMonth() && beyondBalanceText(values.amount - paymentAmount(record), balance, paidLater);
       const question = `Исправить выплату «${ownerOf(record)}» на ${roubles(values.amount)}? ${beyond}`;
       if (beyond && !(await host.confirm(question))) return undefined;
       if (isSameMonth() && !finance.isReadOnly(finance.history()))
