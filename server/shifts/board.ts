@@ -1,8 +1,9 @@
 // The managers' week: its read and the commands on slots.
 import type { ShiftWeekReply } from "../../contracts/shifts";
+import { cityClock } from "../../lib/dom/clock";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { cityDateIso } from "../../lib/domain/dates";
+import { cityDateIso, parseTimestamp } from "../../lib/domain/dates";
 import { datesOfWeek, isUnanswered, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -53,10 +54,19 @@ function slotById(city: City, id: unknown): Slot | undefined {
   return knownSlots(city).find((slot) => slot.id === asText(id));
 }
 
+/** By whom: a photographer may have withdrawn their own request. */
+function slotGone(call: Call, { timezone }: City): Refusal {
+  const change = slotTrail.lastChange(call, asText(call.input.id));
+  const moment = parseTimestamp(asText(change.changedAt));
+  const { day, time } = cityClock(timezone, moment ?? undefined);
+  const told = ["Эта запись уже удалена", ...(moment ? [`${day} ${time}`, change.changedBy] : [])];
+  return conflict(told.join(" · "), { code: SLOT_CONFLICT, ...change });
+}
+
 function findSlot(call: Call) {
   const city = ownCity(call, call.input.city);
   const slot = slotById(city, call.input.id);
-  if (!slot) throw conflict("Эта запись уже удалена", { code: SLOT_CONFLICT });
+  if (!slot) throw slotGone(call, city);
   return { city, slot };
 }
 
