@@ -229,7 +229,7 @@ test("a request that its photographer withdraws meanwhile says so, and is not bo
   expect((await server.api("photographer").send("DELETE", `/api/my/enroll/${request?.id}`)).status).toBe(200);
   const before = slotsOfWeek(homeOf(server), NEXT_WEEK).length;
   for (const _press of ["first", "next"]) {
-    expect(await save()).toBe("Эта запись уже удалена · 16.07 18:42 · Анна Ветрова");
+    expect(await save()).toBe("Заявка отозвана · 16.07 18:42 · Анна Ветрова");
     expect(textOf("#shiftSlotTitle")).toBe("Запись на смену");
   }
   expect(slotsOfWeek(homeOf(server), NEXT_WEEK)).toHaveLength(before);
