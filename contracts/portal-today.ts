@@ -60,7 +60,10 @@ export interface PortalBonus {
   reason: string;
 }
 
-/** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
+/**
+ * GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks, and `settled`, which only has to change
+ * when a day is closed or paid: a phone that stays on the checks then reads the month again.
+ */
 export interface PortalEarningsLive {
   date: string;
   /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */

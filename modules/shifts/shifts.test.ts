@@ -219,6 +219,22 @@ test("a photographer's request of another week is found by its tile, and answere
   await until(() => toasts.includes("Этой заявки уже нет"));
 });
 
+test("a request that its photographer withdraws meanwhile says so, and is not booked by the next save either", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const request = slotsOfWeek(homeOf(server), NEXT_WEEK).find(({ status }) => status === "requested");
+  await click("[data-sfb-tile=requests]");
+  await click("[data-sfb-request]");
+  await until(() => typedIn("name") === "Анна Ветрова");
+  await userEvent.selectOptions(all("#shiftStatusSelect")[0] ?? expect.unreachable(), "confirmed");
+  expect((await server.api("photographer").send("DELETE", `/api/my/enroll/${request?.id}`)).status).toBe(200);
+  const before = slotsOfWeek(homeOf(server), NEXT_WEEK).length;
+  for (const _press of ["first", "next"]) {
+    expect(await save()).toBe("Заявка отозвана · 16.07 18:42 · Анна Ветрова");
+    expect(textOf("#shiftSlotTitle")).toBe("Запись на смену");
+  }
+  expect(slotsOfWeek(homeOf(server), NEXT_WEEK)).toHaveLength(before);
+});
+
 test("further presses on «Удалить» wait for the first", async () => {
   const { server, toasts } = await mountScreen("shifts", "manager");
   await click(`[data-chip="${firstSlot(server).id}"]`);

@@ -84,7 +84,7 @@ export function createSlotEditor(board: Board) {
     confirmed({ key, id, baseline, body }) {
       stored = body;
       if (dialog.finish()) tellDone(host, key, CHANGED);
-      else adopt({ id, baseline });
+      else if (dialog.subject) dialog.adopt({ ...dialog.subject, saved: { id, baseline } });
     },
     async refused(change) {
       dialog.refuse("");
@@ -130,26 +130,13 @@ export function createSlotEditor(board: Board) {
     closed: receipt.reset,
   });
 
-  function showKind({ saved }: Editing): void {
-    paintText(elements.shiftSlotTitle, saved ? "Запись на смену" : "Новая запись");
-    elements.deleteShiftSlotButton.hidden = !saved;
-  }
-
-  function adopt(saved: Editing["saved"]): void {
-    if (!dialog.subject) return;
-    dialog.adopt({ ...dialog.subject, saved });
-    showKind(dialog.subject);
-  }
-
   /** The booking that a refused save was about. */
   async function presentSlot(editing: Editing) {
     const isFresh = await board.reload();
     if (!isFresh || !editing.saved || editing !== dialog.subject) return undefined;
+    // One that is gone stays gone: its person may have withdrawn it, which the refusal says.
     const slot = board.slotById(editing.saved.id);
-    if (slot) return { subject: { date: slot.slot_date, time: slot.slot_time, saved: savedOf(slot) } };
-    // One that a colleague has deleted can be saved again as a new one.
-    adopt(undefined);
-    return undefined;
+    return slot && { subject: { date: slot.slot_date, time: slot.slot_time, saved: savedOf(slot) } };
   }
 
   function showCallLink(): void {
@@ -186,7 +173,8 @@ export function createSlotEditor(board: Board) {
     field("status").value = status;
     field("slot_time").value = SHIFT_TIMES.includes(time) ? time : "11:00";
     paint(elements.shiftSlotWhen, html`<span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> ${dayDotMonth(date)}`);
-    showKind(editing);
+    paintText(elements.shiftSlotTitle, saved ? "Запись на смену" : "Новая запись");
+    elements.deleteShiftSlotButton.hidden = !saved;
     showPerson(date);
   }
 

@@ -24,3 +24,10 @@ export function interviewBooked({ city, record }: InCity<Interview>): Notice {
     key: interviewKey(record),
   };
 }
+
+/** With what it was moved from: a candidate's name alone does not say which meeting is meant. */
+export function interviewMoved(found: InCity<Interview>, before: Pick<Interview, "scheduledDate" | "time">): Notice {
+  const notice = interviewBooked(found);
+  const values = { ...notice.values, before: `${dottedDate(before.scheduledDate)} ${before.time}` };
+  return { ...notice, template: "interview_moved", values };
+}

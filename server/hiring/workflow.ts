@@ -8,7 +8,7 @@ import { notify, settleNotice } from "../ground/notifications";
 import { type Author, type City, calendarDateOf } from "../ground/world";
 import { firstOuting } from "./first-day";
 import { addLead, removeLead, statusFields } from "./leads";
-import { interviewBooked, interviewKey, leadKey } from "./notices";
+import { interviewKey, interviewMoved, leadKey } from "./notices";
 import { type InCity, type Interview, interviewsOf, isOpen, leadsOf } from "./records";
 import { interviewTrail, leadTrail } from "./trails";
 
@@ -77,10 +77,11 @@ export function changeInterview(author: Author, found: InCity<Interview>, change
   if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
   if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
   if (next.status !== record.status) next.noShowLeadId = followNoShow(author, found, next);
-  const isMoved = next.scheduledDate !== record.scheduledDate || next.time !== record.time;
+  const { scheduledDate, time } = record;
+  const isMoved = next.scheduledDate !== scheduledDate || next.time !== time;
   const hasChanged = interviewTrail.changed(author, found, note, () => Object.assign(record, next));
   if (isMoved || !isOpen(record)) settleNotice(author.world, interviewKey(record));
-  if (isMoved) notify(author, interviewBooked(found));
+  if (isMoved) notify(author, interviewMoved(found, { scheduledDate, time }));
   return hasChanged;
 }
 

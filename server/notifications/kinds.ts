@@ -100,6 +100,10 @@ export const KINDS: readonly Kind[] = [
         title: `Собеседование: ${v.name}`,
         body: `${v.city} · ${v.date} · ${v.time}`,
       })),
+      text("interview_moved", "Перенос собеседования", (v) => ({
+        title: `Собеседование перенесено: ${v.name}`,
+        body: `${v.city} · ${v.before} → ${v.date} ${v.time}`,
+      })),
     ],
   },
   {

@@ -7,6 +7,7 @@ import type {
   NotificationTemplatesReply,
 } from "../../contracts/notifications";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { asRecord } from "../../lib/parse";
 import { auditLog } from "../ground/audit";
 import { visibleCities } from "../ground/rights";
 import { type ApiClient, startInProcess, TEST_DATE } from "../in-process";
@@ -38,6 +39,21 @@ test("closing a day tells its takings to the colleagues who have the city, until
   expect((await bell(api("admin"))).filter(({ city }) => city === CITY)).toEqual([]);
   expect((await api("admin").post(`/api/notifications/${told?.id}/read`)).status).toBe(404);
   expect((await feed(api("admin"))).unread_count).toBe((await bell(api("admin"))).length);
+});
+
+test("an interview that was moved names both times: people know it by the first", async () => {
+  const { api } = startInProcess();
+  const candidate = { city: CITY, name: "Нина", phone: "+79005550123", sourceCode: "avito" };
+  const meeting = { scheduledDate: "2026-07-18", time: "12:00" };
+  const { interview } = (await api("manager").post("/api/interviews", { ...candidate, ...meeting })).body;
+  const { id } = asRecord(interview);
+  const move = { action: "reschedule", scheduledDate: "2026-07-20", time: "15:30" };
+  await api("manager").send("PATCH", `/api/interviews/${id}`, move);
+  const told = (await bell(api("recruiter"))).filter(({ entityId }) => entityId === id);
+  expect(told.map(({ title, body, read }) => [title, body, read])).toEqual([
+    ["Собеседование перенесено: Нина", "Северогорск · 18.07.2026 12:00 → 20.07.2026 15:30", false],
+    ["Собеседование: Нина", "Северогорск · 18.07.2026 · 12:00", true],
+  ]);
 });
 
 test("whatever happens, nobody hears of a city they lack, and a recruiter of no sum", async () => {

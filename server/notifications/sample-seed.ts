@@ -1,6 +1,7 @@
 /** An example of each value that a text may hold, for its preview and its test. */
 export const SAMPLES = {
   author: "Ольга Громова",
+  before: "15.07.2026 12:00",
   category: "Аренда",
   city: "Северогорск",
   count: "14",

@@ -10,6 +10,7 @@ const PLACEHOLDER = /\{([A-Za-z_]+)\}/g;
 
 const PLACEHOLDERS: Readonly<Record<Placeholder, readonly [label: string, hint?: string]>> = {
   author: ["Кто внёс"],
+  before: ["Прежнее время"],
   category: ["Категория"],
   city: ["Город"],
   count: ["Сколько", "Все уведомления за сутки"],

@@ -1,10 +1,12 @@
 // The managers' week: its read and the commands on slots.
 import type { ShiftWeekReply } from "../../contracts/shifts";
+import { cityClock } from "../../lib/dom/clock";
 import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { cityDateIso } from "../../lib/domain/dates";
+import { cityDateIso, parseTimestamp } from "../../lib/domain/dates";
 import { datesOfWeek, isUnanswered, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
+import { auditLog } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
 import { readChoice, readDate, readPhone, readText } from "../ground/fields";
@@ -13,7 +15,7 @@ import { leaseOf } from "../ground/offline/leases";
 import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { addSlot, changeSlot, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
+import { addSlot, changeSlot, removeSlots, SLOT_CONFLICT, type SlotFields, WITHDRAWAL } from "./bookings";
 import {
   employeeNamed,
   everySlot,
@@ -53,10 +55,23 @@ function slotById(city: City, id: unknown): Slot | undefined {
   return knownSlots(city).find((slot) => slot.id === asText(id));
 }
 
+/** By whom and when: its photographer may have withdrawn the request while a manager was confirming it. */
+function slotGone({ world, input }: Call, { code, timezone }: City): Refusal {
+  const id = asText(input.id);
+  const removal = auditLog(world).findLast(
+    ({ entity, entityId, city, after }) => entity === "shift_slot" && entityId === id && city === code && !after,
+  );
+  const gone = "Эта запись уже удалена";
+  if (!removal) return conflict(gone, { code: SLOT_CONFLICT });
+  const what = removal.action === WITHDRAWAL ? "Заявка отозвана" : gone;
+  const { day, time } = cityClock(timezone, parseTimestamp(removal.ts) ?? undefined);
+  return conflict(`${what} · ${day} ${time} · ${removal.actor.fullName}`, { code: SLOT_CONFLICT });
+}
+
 function findSlot(call: Call) {
   const city = ownCity(call, call.input.city);
   const slot = slotById(city, call.input.id);
-  if (!slot) throw conflict("Эта запись уже удалена", { code: SLOT_CONFLICT });
+  if (!slot) throw slotGone(call, city);
   return { city, slot };
 }
 

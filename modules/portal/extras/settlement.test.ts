@@ -115,6 +115,28 @@ test("the phone says what was paid, what was taken off and what is left at each 
   expect(leftToPay(await rowOf("2026-08", "month"))).toBe(0);
 });
 
+test("a phone that stays on the checks learns that a day was closed or paid, and asks for the month only then", async () => {
+  const { server, post, close, pay } = manage();
+  const { body } = await server.api("owner").get<WorkDayReply>(`/api/work-day?city=${CITY.city}&date=${TEST_DATE}`);
+  const own = body.shifts.find(({ employee_id }) => employee_id === server.account("photographer").employeeId);
+  await post("/api/work-day/shift", { date: TEST_DATE, id: own?.id, end_time: "18:30" });
+  await mountCabinet("checks", "photographer", { server });
+  await expect.poll(() => textOf("#monthEarnChip")).toMatch(/^За месяц: 56 361 ₽/);
+  const asked = () => server.switches.requests({ path: "/api/my/payslip" }).length;
+  const refresh = () => globals.refreshCheckExtras?.({ canContinue: () => true });
+  const before = asked();
+  await refresh();
+  expect(asked()).toBe(before);
+  await close(TEST_DATE);
+  await refresh();
+  expect(textOf("#monthEarnChip")).toMatch(/^За месяц: 62 451 ₽.* Осталось 23 100 ₽$/);
+  await pay("2026-07", "2");
+  await refresh();
+  expect(textOf("#monthEarnChip")).toMatch(/ Осталось 0 ₽$/);
+  await refresh();
+  expect(asked()).toBe(before + 2);
+});
+
 test("a payout for the whole month gives its date only to the decades that it paid", async () => {
   const { settledFor, pay } = manage();
   await pay("2026-07", "month");

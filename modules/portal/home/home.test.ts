@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { TaskListReply } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
+import { asRecord } from "../../../lib/parse";
 import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountCabinet } from "../cabinet.fixture";
@@ -120,18 +121,26 @@ test("the device's copy is shown with its own time, and takes back nothing newer
   expect(textOf(".home")).toMatch(/Последние данные · 18:42 · нет сети.*11 700 ₽.*Нет сети/);
 });
 
-test("a closed day offers no quick check, and yesterday's copy of it does", async () => {
+test("a closed day leads to its checks, and yesterday's copy of any day takes today's", async () => {
   const server = startInProcess();
   const { post } = server.api("owner");
   await post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed", plan: 52_000 });
   const { body } = await server.api("photographer").get("/api/my/home");
-  const offered = () => document.querySelectorAll(".home .portal-quick [data-check-add]").length;
+  const offered = () => [
+    document.querySelectorAll(".home .portal-quick [data-check-add]").length,
+    textOf(".home .portal-dock > .btn-main"),
+  ];
   await openBoard(server);
-  expect([textOf(".home-kicker"), offered()]).toEqual([expect.stringContaining("День закрыт"), 0]);
+  expect([textOf(".home-kicker"), offered()]).toEqual([expect.stringContaining("День закрыт"), [0, "История чеков"]]);
 
-  server.switches.refuse(HOME, 200, { ...body, offlineSavedAt: server.world.now() - 24 * HOUR_MS });
-  await openBoard(server);
-  expect(offered()).toBe(3);
+  const offlineSavedAt = server.world.now() - 24 * HOUR_MS;
+  for (const change of [{}, { state: "completed" }, { state: "none", exists: false }]) {
+    const shift = { ...asRecord(body.shift), ...change };
+    server.switches.refuse({ ...HOME, times: 1 }, 200, { ...body, offlineSavedAt, shift });
+    await mountCabinet("today", "photographer", { server });
+    await shown(".home-sync").toContain("Последние данные · 15.07");
+    expect(offered()).toEqual([3, "Пробить чек"]);
+  }
 });
 
 test("everybody is moved to the board once; after that the switch holds", async () => {

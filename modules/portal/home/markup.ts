@@ -41,10 +41,9 @@ function marksOf(action: BoardAction | undefined, task = ""): Marks | undefined 
   return portalTabAvailable(TABS[action]) ? { "data-portal-tab": TABS[action] } : undefined;
 }
 
-/** Nothing is taken on a closed day; a copy of an earlier one says nothing of today. */
-function isClosedToday({ home, at }: Shown): boolean {
+function isOfToday({ at }: Shown): boolean {
   const dateOf = (moment: number) => cityOperationalDateIso(portalTz(), new Date(moment));
-  return home.shift.state === "closed" && dateOf(onServerClock(at)) === dateOf(serverNow());
+  return dateOf(onServerClock(at)) === dateOf(serverNow());
 }
 
 /** Yesterday's copy must not pass for today's. */
@@ -203,9 +202,11 @@ function columnsHtml(card: Html, dock: Html, main?: Html, side?: Html): Html {
 export function boardHtml(shown: Shown): Html {
   const { home } = shown;
   const status = statusMeta(home);
+  const takesQuickChecks = home.shift.exists && home.shift.state !== "closed";
   return html`${headHtml(shown)}${columnsHtml(
     shiftHtml(home, status),
-    dockHtml(status, home.shift.exists && !isClosedToday(shown)),
+    // A copy of an earlier day does not say what there is to do today.
+    isOfToday(shown) ? dockHtml(status, takesQuickChecks) : dockHtml(CHECK_BUTTON, true),
     html`${quickHtml(home)}${home.week && weekHtml(home.week)}`,
     html`${attentionHtml(home)}${home.mentees.length > 0 && menteesHtml(home.mentees)}`,
   )}`;

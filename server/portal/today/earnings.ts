@@ -1,6 +1,7 @@
 // What the running day has brought a photographer. The pay is `shiftPay`'s, as on the manager's card.
 
 import type { PortalEarningsLive } from "../../../contracts/portal-today";
+import { addMonthsIso, payrollRange } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { planPercent } from "../../../lib/domain/plan-percent";
@@ -10,7 +11,8 @@ import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
 import { totalOf } from "../../pay/payout";
-import { daysInEveryCity, peopleOn } from "../../pay/people";
+import { daysInEveryCity, otherCitiesOf, peopleOn } from "../../pay/people";
+import { payoutsTo } from "../../payroll/records";
 import { shiftAt } from "../../workday/checks";
 import { shiftPay, shiftPercent } from "../../workday/finance";
 import { levelOn } from "../../workday/first-shift";
@@ -55,6 +57,16 @@ function duelOf({ city, date }: Day, { id }: Employee, change: number): PortalEa
   };
 }
 
+/** Of this month and the last, whose end is paid in this one: what the closed days have brought, and how often they were paid. */
+function settledOf({ city, date }: Day, employee: Employee) {
+  const [last, month] = [addMonthsIso(date.slice(0, 7), -1), date.slice(0, 7)];
+  const period = { from: payrollRange(last, "month").from, to: payrollRange(month, "month").to };
+  const payouts = [city, ...otherCitiesOf(city, employee.id)].flatMap((each) =>
+    [last, month].flatMap((paidFor) => payoutsTo(each, employee.fullName, paidFor)),
+  );
+  return { earned: totalOf(daysInEveryCity({ city, employee }, period)).payout, payouts: payouts.length };
+}
+
 export function earningsLive(day: Day, employee: Employee) {
   const shifts = ownShifts(day, employee);
   const pay = shifts.map((shift) => shiftPay(day, shift));
@@ -77,5 +89,6 @@ export function earningsLive(day: Day, employee: Employee) {
     rankProgress: ranks,
     personalPlan: personalPlan(day, employee.id, shifts),
   };
-  return { ok: true as const, ...figures, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
+  const settled = settledOf(day, employee);
+  return { ok: true as const, ...figures, settled, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
 }
