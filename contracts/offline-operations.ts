@@ -161,6 +161,14 @@ export interface SecurityIntent {
   vkUserId?: string;
 }
 
+/** What the dialog of sign-ins begins with. */
+export interface MeantSignIn {
+  /** This employee's login and password. */
+  employeeId?: string;
+  /** A new account for the manager of this city. */
+  managerOf?: string;
+}
+
 /** Changes of an account's security. Loaded on first use: `loadSecurityOffline` of `lib/net/security-offline.ts`. */
 export interface SecurityOffline {
   sensitive(body: WriteBody): boolean;
@@ -177,8 +185,7 @@ export interface SecurityOffline {
   intent(action?: SecurityAction, clear?: boolean, details?: { vkUserId?: unknown }): Promise<SecurityIntent | null>;
   pendingIntent(action?: SecurityAction): Promise<SecurityIntent | null>;
   forget(whose?: { actorRef?: string; all?: boolean }): Promise<void>;
-  /** With an employee's id it begins with their login and password. */
-  open(employeeId?: string): Promise<boolean>;
+  open(meant?: MeantSignIn): Promise<boolean>;
 }
 
 declare global {

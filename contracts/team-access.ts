@@ -7,6 +7,8 @@ export interface TeamAccessIntent {
   login?: string;
   /** A photographer who is to get a login. */
   employeeId?: string;
+  /** The city has no manager yet: the form of a new account opens for theirs. */
+  lacksManager?: boolean;
 }
 
 export interface TeamAccessContext {

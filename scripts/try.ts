@@ -6,6 +6,7 @@
 // Its site stays in .try/<area>/site: `DIST_DIR=.try/workday/site npx tsx server/main.ts` serves it.
 import { spawnSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { availableParallelism, loadavg } from "node:os";
 import { join } from "node:path";
 
 const [area = "", option] = process.argv.slice(2);
@@ -31,7 +32,15 @@ const tested = [...new Set([...folders, ...folders.flatMap(neighboursOf)])];
 const appTests = readdirSync("tests")
   .filter((name) => name.startsWith(area) && name.endsWith(".test.ts"))
   .map((name) => `tests/${name}`);
-const env = { ...process.env, DIST_DIR: `.try/${area}/site`, VITE_CACHE_DIR: `.try/${area}/cache` };
+/** Half of the free cores, for others may begin at the same moment; one on a busy machine. */
+const workers = Math.max(1, Math.floor((availableParallelism() - (loadavg()[0] ?? 0)) / 2));
+const env = {
+  ...process.env,
+  DIST_DIR: `.try/${area}/site`,
+  VITE_CACHE_DIR: `.try/${area}/cache`,
+  // The option `--maxWorkers` does not reach the projects of `vitest.config.ts`.
+  VITEST_MAX_WORKERS: String(workers),
+};
 
 function passes(command: string, ...options: string[]): boolean {
   return spawnSync([command, ...options].join(" "), { shell: true, stdio: "inherit", env }).status === 0;
@@ -56,9 +65,9 @@ const STEPS: Record<string, () => boolean> = {
   lint: () => passes("biome check --error-on-warnings", ...folders, ...appTests),
   texts: () => passes("tsx scripts/translations.ts", ...folders),
   build: () => isSilentAboutArea("tsx scripts/build.ts --draft") && existsSync(`${env.DIST_DIR}/index.html`),
-  "module tests": () => passes("vitest run --no-file-parallelism --passWithNoTests --reporter=dot", ...tested),
+  "module tests": () => passes("vitest run --passWithNoTests --reporter=dot", ...tested),
   "whole-app tests": () =>
-    option === "--quick" || !appTests.length || passes("playwright test --workers=1", ...appTests),
+    option === "--quick" || !appTests.length || passes(`playwright test --workers=${workers}`, ...appTests),
 };
 
 const failed = Object.keys(STEPS).filter((name) => !STEPS[name]?.());

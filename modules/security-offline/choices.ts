@@ -13,7 +13,7 @@ import { CONTEXT_PATH } from "./contexts";
 /** What can be proposed from a saved security section. */
 
 const ADMINISTRATION_PATH = "/api/admin/staff-credentials";
-const CREATION = "security.account-create";
+export const CREATION = "security.account-create";
 export const EMPLOYEE_SIGN_IN = "security.employee-credential-set";
 
 export const FIELD_LABELS = {

@@ -1,4 +1,5 @@
 import type { Host } from "../../contracts/host";
+import type { MeantSignIn } from "../../contracts/offline-operations";
 import { closest } from "../../lib/dom/dom";
 import { dutiesLeft, SHUTS_OUT, shutsOut } from "../../lib/domain/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
@@ -12,7 +13,7 @@ import { type Fields, isField } from "../../lib/screen/form-fields";
 import { createModal } from "../../lib/screen/modal";
 import type { Outcome } from "../../lib/screen/outcome";
 import { tellRefused } from "../../lib/screen/refused-writes";
-import { type Choice, choicesOf, EMPLOYEE_SIGN_IN, type FieldName } from "./choices";
+import { type Choice, CREATION, choicesOf, EMPLOYEE_SIGN_IN, type FieldName } from "./choices";
 import { engine, request, whenContextsSaved } from "./contexts";
 import { dialogHtml, fieldsHtml, isPassword } from "./dialog-markup";
 import { intent } from "./intents";
@@ -27,6 +28,13 @@ interface Offered {
   choices: readonly Choice[];
   /** What the dialog was opened for. */
   meant?: Choice;
+  /** What is filled in of it then. */
+  defaults?: Choice["defaults"];
+}
+
+interface Proposal {
+  choice: Choice;
+  values: Record<string, unknown>;
 }
 
 let closeShown: (() => void) | undefined;
@@ -49,7 +57,7 @@ function readValue(name: FieldName, fields: Fields, choice: Choice, form: HTMLFo
   return isPassword(name) ? fields.exact(name, required) : fields.text(name, required);
 }
 
-async function propose(choice: Choice, values: Record<string, unknown>): Promise<Outcome> {
+async function propose({ choice, values }: Proposal): Promise<Outcome> {
   const { label: title, operation, method, path, readPath, baseline } = choice;
   const body = { ...choice.fixed, ...values };
   if (body.avatar instanceof Blob) body.avatar = await readDataUrl(await shrinkPicture(body.avatar, AVATAR_SIZE));
@@ -58,7 +66,12 @@ async function propose(choice: Choice, values: Record<string, unknown>): Promise
   return { kind: "queued", key: (await response.json()).clientKey };
 }
 
-function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, isAccessOn: () => boolean): void {
+function show(
+  host: Host,
+  { choices, meant, defaults }: Offered,
+  mayStay: () => boolean,
+  isAccessOn: () => boolean,
+): void {
   const life = new AbortController();
   const { signal } = life;
   const dialog = Object.assign(document.createElement("dialog"), {
@@ -77,7 +90,7 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
   /** Nothing else is chosen beforehand: it would be somebody whose password is not meant. */
   const chosen = () => choices[selector.selectedIndex - 1];
 
-  async function mayChangeLogin({ person, defaults }: Choice, { login }: Record<string, unknown>): Promise<boolean> {
+  async function mayChangeLogin({ choice: { person, defaults }, values: { login } }: Proposal): Promise<boolean> {
     const present = asText(defaults?.login);
     if (!person || !present || !login || login === present) return true;
     return host.confirm(
@@ -86,7 +99,7 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
   }
 
   /** Whatever the settings say beside their own form for this. */
-  async function mayChangeAccess({ person, access }: Choice, values: Record<string, unknown>): Promise<boolean> {
+  async function mayChangeAccess({ choice: { person, access }, values }: Proposal): Promise<boolean> {
     if (!access) return true;
     const role = isAccountRole(values.role) ? values.role : access.role;
     const change = { role, cities: [values.cities ?? []].flat().map(asText) };
@@ -99,28 +112,39 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
   }
 
   const form = createForm({ ...host, signal }, element, {
-    read(fields) {
+    read(fields): Proposal {
       const choice = chosen() ?? fields.refuse("Выбери действие", "choice");
-      return Object.fromEntries((choice.fields ?? []).map((name) => [name, readValue(name, fields, choice, element)]));
+      const names = choice.fields ?? [];
+      return {
+        choice,
+        values: Object.fromEntries(names.map((name) => [name, readValue(name, fields, choice, element)])),
+      };
     },
-    async send(values) {
-      const choice = chosen();
-      const isMeant = choice && (await mayChangeLogin(choice, values)) && (await mayChangeAccess(choice, values));
-      return isMeant ? propose(choice, values) : undefined;
+    async send(proposal) {
+      const isMeant = (await mayChangeLogin(proposal)) && (await mayChangeAccess(proposal));
+      return isMeant ? propose(proposal) : undefined;
     },
     success: false,
-    done(outcome, { isLate }) {
-      if (outcome.kind === "queued") followProposal(outcome.key);
-      if (!isLate) for (const field of area.querySelectorAll<HTMLInputElement>("[type=password]")) field.value = "";
+    done(outcome, { values: proposal, isLate }) {
+      if (outcome.kind === "queued") followProposal(outcome.key, proposal);
+      if (!isLate) {
+        for (const field of area.querySelectorAll<HTMLInputElement>("[type=password]")) field.value = "";
+        form.markClean();
+      }
       say("Сохранено на устройстве — ждёт подтверждения сервера");
     },
   });
 
   /** Left in the queue, a refused proposal would hold back the next one about the same account. */
-  function followProposal(key: string): void {
+  function followProposal(key: string, { choice, values }: Proposal): void {
     const isOpenYet = () => dialog.isConnected;
     followWrite(host, key, async (write) => {
-      if (write.state === "confirmed" && isOpenYet()) say("Подтверждено сервером");
+      if (write.state === "confirmed" && isOpenYet()) {
+        const isNewAccount = choice.operation === CREATION;
+        // The next press would ask for the same account again.
+        if (isNewAccount && chosen() === choice && !form.isDirty()) showChosen();
+        say(isNewAccount ? `Аккаунт создан: @${asText(values.login).toLowerCase()}` : "Подтверждено сервером");
+      }
       if (write.state !== "refused" || !(await globalThis.TarkelPWA?.discardRejected(write.entry))) return;
       const { title } = write.entry.meta;
       tellRefused(host, write.message, title);
@@ -147,8 +171,9 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
     say("Офлайн-доступ выключен. Введённые данные остаются в форме; закройте её после копирования.");
   }
 
-  function showChosen(): void {
-    if (area) area.innerHTML = fieldsHtml(chosen()).markup;
+  function showChosen(filled?: Choice["defaults"]): void {
+    const choice = chosen();
+    if (area) area.innerHTML = fieldsHtml(choice && { ...choice, defaults: { ...choice.defaults, ...filled } }).markup;
     form.begin();
     say("");
   }
@@ -162,7 +187,7 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
   }
 
   const timer = setInterval(watch, WATCH_MS);
-  selector.addEventListener("change", showChosen, { signal });
+  selector.addEventListener("change", () => showChosen(), { signal });
   dialog.addEventListener("click", rememberPasskey, { signal });
   addEventListener("tarkel:offline-preference-changed", watch, { signal });
   for (const name of ENDING_EVENTS) addEventListener(name, modal.close, { signal });
@@ -172,11 +197,11 @@ function show(host: Host, { choices, meant }: Offered, mayStay: () => boolean, i
   modal.open();
   if (!meant) return;
   selector.selectedIndex = choices.indexOf(meant) + 1;
-  showChosen();
+  showChosen(defaults);
 }
 
 /** "Доступ и безопасность": security proposals made from the sections that are saved on the device. */
-export async function openDialog(host: Host, employeeId?: string): Promise<boolean> {
+export async function openDialog(host: Host, { employeeId, managerOf }: MeantSignIn = {}): Promise<boolean> {
   const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
   const canWrite = () => globalThis.TarkelOfflineResources?.canWrite() === true;
   if (!isAccessOn() || !canWrite()) return false;
@@ -186,7 +211,10 @@ export async function openDialog(host: Host, employeeId?: string): Promise<boole
   const sections = await engine().snapshots();
   if (!holds()) return false;
   const choices = choicesOf(sections);
-  const meant = choices.find(({ operation, id }) => operation === EMPLOYEE_SIGN_IN && asText(id) === employeeId);
-  show(host, { choices, meant }, () => holds() && canWrite(), isAccessOn);
+  const meant = choices.find(({ operation, id }) =>
+    managerOf ? operation === CREATION : operation === EMPLOYEE_SIGN_IN && asText(id) === employeeId,
+  );
+  const defaults = managerOf ? { role: "manager", cities: [managerOf] } : undefined;
+  show(host, { choices, meant, defaults }, () => holds() && canWrite(), isAccessOn);
   return true;
 }

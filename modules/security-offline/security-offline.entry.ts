@@ -29,7 +29,7 @@ export default defineEntry({
       intent,
       pendingIntent,
       forget,
-      open: (employeeId) => openDialog(host, employeeId),
+      open: (meant) => openDialog(host, meant),
     };
     return { securityOffline: async () => TarkelSecurityOffline };
   },

@@ -278,17 +278,33 @@ const ACTIONS = {
   "document.upload": "загрузили документ",
   "document.delete": "удалили документ",
   "document.move": "переместили документ",
+  "document.folder.create": "создали папку документов",
+  "document.folder.delete": "удалили папку документов",
   "document.note.edit": "изменили заметку",
   "gallery.create": "создали галерею",
   "gallery.delete": "удалили галерею",
+  "gallery.photo.upload": "добавили фото в галерею",
+  "gallery.photo.delete": "удалили фото из галереи",
   "shift_slot.create": "записали на смену",
   "shift_slot.delete": "убрали запись на смену",
   "shift_slot.request": "попросили смену",
   "shift_slot.withdraw": "отозвали заявку на смену",
   "shift_slot.clear_week": "очистили неделю смен",
+  "shift_template.create": "создали шаблон смен",
+  "shift_template.delete": "удалили шаблон смен",
+  "availability.delete": "сняли отметку о доступности",
   "duel.create": "создали матч Арены",
+  "duel_season.create": "создали сезон Арены",
+  "duel_template.create": "создали шаблон Арены",
+  "duel_template.archive": "убрали шаблон Арены",
   "task.recurring.create": "создали повторяющуюся задачу",
   "task.recurring.delete": "удалили повторяющуюся задачу",
+  "task.template.create": "создали шаблон задачи",
+  "task.template.delete": "удалили шаблон задачи",
+  "onboarding_step.create": "добавили шаг обучения",
+  "onboarding_step.delete": "удалили шаг обучения",
+  "expense_category.create": "добавили категорию расходов",
+  "hiring.source.create": "добавили источник найма",
   "city_leader.assign": "назначили руководителя города",
   "city_leader_salary.mark": "отметили выплату руководителю города",
   "city_leader_salary.credit": "зачли переплату руководителю города",
@@ -378,7 +394,7 @@ export function actionLabel(action: unknown, detail?: unknown): string {
     const decision = APPROVALS[String(asRecord(after).approval ?? to)];
     if (decision) return decision;
   }
-  const known = wordIn(ACTIONS, code) ?? wordIn(FAMILIES, code.split(".")[0] ?? "");
-  if (known) return known;
-  return Object.entries(BY_ENDING).find(([ending]) => code.endsWith(ending))?.[1] ?? "изменили данные";
+  // Before the family's word, which would tell of a deletion as of a change.
+  const byEnding = Object.entries(BY_ENDING).find(([ending]) => code.endsWith(ending))?.[1];
+  return wordIn(ACTIONS, code) ?? byEnding ?? wordIn(FAMILIES, code.split(".")[0] ?? "") ?? "изменили данные";
 }

@@ -79,6 +79,25 @@ test.each<[string, ToldEvent, string, string]>([
     "removed Категория: Аренда → удалено; removed Сумма: 900 ₽ → удалено; removed Комментарий: склад → удалено",
   ],
   [
+    "a decision on one of a person's bonuses",
+    event(
+      "bonus.decide",
+      {
+        before: { amountMinor: 100_000, reason: "За рекорд", status: "pending" },
+        after: { amountMinor: 100_000, reason: "За рекорд", status: "approved" },
+      },
+      { entity: "employee_bonus", target: { employeeName: "Анна Ветрова" } } as Partial<AuditEvent>,
+    ),
+    "Решили по бонусу: Анна Ветрова · 1 000 ₽ · «За рекорд»",
+    "changed Статус: на одобрении → одобрен",
+  ],
+  [
+    "a deletion that has no words of its own",
+    event("shift_template.cell.delete", { before: { name: "Вечер" } }),
+    "Удалили запись: Вечер",
+    "removed Название: Вечер → удалено",
+  ],
+  [
     "an old sale without snapshots",
     event("addon_sale.correct", {
       employee: "Анна Ветрова",

@@ -45,6 +45,8 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
     return "";
   };
   const sum = (minor: unknown) => (isSet(minor) ? cityMoney(Number(minor) / 100, event, cities) : "");
+  const minor = asRecord(detail.after).amountMinor ?? asRecord(detail.before).amountMinor;
+  const quoted = (text: string) => text && `«${text.slice(0, LONGEST_REMARK)}»`;
   const date = dateText(told(DATE));
 
   if (action.startsWith("work_day.shift") || entity === "work_shift") {
@@ -58,11 +60,12 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
     return [told(EMPLOYEE) || "Фотограф не указан", told(PRODUCT) || "Товар не указан", sum(total), date];
   }
   if (action.startsWith("expense.") || entity === "expense") {
-    const minor = asRecord(detail.after).amountMinor ?? asRecord(detail.before).amountMinor;
     const amount = sum(minor) || (isSet(detail.amount) ? cityMoney(detail.amount, event, cities) : "");
-    const remark = told(REMARK).slice(0, LONGEST_REMARK);
     const category = told(CATEGORY) || labelIn(KIND_LABELS, told(["kind"])) || "Без категории";
-    return [category, amount, remark && `«${remark}»`, date];
+    return [category, amount, quoted(told(REMARK)), date];
+  }
+  if (entity === "employee_bonus") {
+    return [cleanText(asRecord(event.target).employeeName), sum(minor), quoted(told(["reason"]))];
   }
   if (entity === "audit_review") {
     const { employeeName, recordLabel, businessDate } = asRecord(event.target);

@@ -1,5 +1,5 @@
 // The wizard's last step: how far the new city is.
-import type { AdminCity } from "../../../contracts/cities";
+import type { AdminCity, CityManager } from "../../../contracts/cities";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { chipHtml } from "../../../lib/screen/look/controls";
@@ -16,7 +16,7 @@ import {
 } from "../progress";
 import { type Summary, summaryHtml } from "./summary";
 
-export type Connection = Pick<AdminCity, "automation" | "provision">;
+export type Connection = Pick<AdminCity, "automation" | "provision" | "managers">;
 
 export type Standing =
   | { kind: "starting" }
@@ -35,6 +35,12 @@ export function isStopped({ automation, provision }: Connection): boolean {
   return isHeldUp && automation.overall !== "ready" && provision.status !== "retry_wait";
 }
 
+/** Somebody of its team may be its manager already. A protected account has the whole network. */
+export function lacksManager({ automation, managers }: Connection): boolean {
+  const isManager = ({ role, protected: isOfNetwork }: CityManager) => role === "city_lead" && !isOfNetwork;
+  return automation.overall === "ready" && !managers.some(isManager);
+}
+
 function summaryOf(connection: Connection): Summary {
   const { automation, provision } = connection;
   const { overall, stages, currentStage, stageAgeMinutes } = automation;
@@ -44,7 +50,9 @@ function summaryOf(connection: Connection): Summary {
     return { title: "Ожидает серверной очереди", detail, ...waiting };
   }
   if (overall === "ready") {
-    return { title: "Город готов", detail: "Инфраструктура подключена", tone: "good", icon: "circle-check-big" };
+    const next = lacksManager(connection) && "Руководителю города нужен аккаунт";
+    const detail = ["Инфраструктура подключена", next].filter(Boolean).join(". ");
+    return { title: "Город готов", detail, tone: "good", icon: "circle-check-big" };
   }
   const help = cityCreateIssueHelp(automation, provision);
   if (provision.status === "retry_wait") {
@@ -90,14 +98,15 @@ const beginningHtml = () =>
     chipHtml("В работе", "info", "loader-circle"),
   );
 
-function followedHtml({ automation, provision }: Connection, interruption?: string): Html {
+function followedHtml(connection: Connection, interruption?: string): Html {
+  const { automation, provision } = connection;
   const { overall, stages, nextAttemptAt, vk } = automation;
   const help = interruption
     ? cityCreateLocalHelp(interruption, { retryKind: "temporary", status: "retry_wait" })
     : cityCreateIssueHelp(automation, provision);
   const summary: Summary = interruption
     ? { title: "Связь прервалась", detail: cityCreateFriendlyError(interruption), tone: "warn", icon: "wifi-off" }
-    : summaryOf({ automation, provision });
+    : summaryOf(connection);
   const attempt = interruption ? "" : nextAttemptAt || provision.nextAttemptAt;
   return html`${summaryHtml(summary)}${queueHtml(provision)}${progressMeterHtml(stages, overall)}${guidanceHtml(help, attempt)}${vkHtml(vk)}${
     provision.status === "server_pending"

@@ -29,7 +29,7 @@ import { type Check, checksHtml } from "./checks";
 import { createDetails } from "./details";
 import { createDrafts } from "./draft";
 import { createFollower } from "./follower";
-import { isStopped, progressHtml, type Standing } from "./progress-view";
+import { isStopped, lacksManager, progressHtml, type Standing } from "./progress-view";
 import "./wizard.css";
 
 declare global {
@@ -124,6 +124,8 @@ export default defineEntry({
       progress: `Создаём ${city?.title || details.read().title}`,
     });
 
+    const awaitsManager = () => standing.kind === "followed" && lacksManager(standing.connection);
+
     function primary(): { label: string; icon: string; isHidden?: boolean } {
       if (step === "details") return { icon: "arrow-right", label: "Продолжить" };
       if (step === "team") return { icon: "scan-line", label: "Проверить" };
@@ -132,6 +134,7 @@ export default defineEntry({
         if (passed) return { icon: "circle-check-big", label: "Создать город" };
         return { icon: "refresh-cw", label: "Проверить снова" };
       }
+      if (awaitsManager()) return { icon: "user-plus", label: "Создать аккаунт" };
       const isHeldUp = standing.kind === "failed" || (standing.kind === "followed" && isStopped(standing.connection));
       return { icon: "refresh-cw", label: isBusy ? "Запускаем" : "Повторить этап", isHidden: !isHeldUp };
     }
@@ -322,8 +325,9 @@ export default defineEntry({
       });
     }
 
-    function repeatFailed({ automation, provision }: AdminCity, lastError: string): void {
+    function repeatFailed({ automation, provision, managers }: AdminCity, lastError: string): void {
       const connection = {
+        managers,
         automation: { ...automation, overall: "error", lastError },
         provision: { ...provision, status: "error", lastError },
       } as const;
@@ -351,6 +355,11 @@ export default defineEntry({
       });
     }
 
+    function giveAccount({ code }: AdminCity): void {
+      modal.close();
+      void globals.openTeamAccessCity(code, { section: "access", lacksManager: true });
+    }
+
     async function goToTeam(): Promise<void> {
       const own = opening;
       isBusy = true;
@@ -365,7 +374,7 @@ export default defineEntry({
 
     async function submit(): Promise<void> {
       if (isBusy) return;
-      if (step === "progress" && city) return repeat(city);
+      if (step === "progress" && city) return awaitsManager() ? giveAccount(city) : repeat(city);
       const mayRepeat = step === "progress" && standing.kind === "failed" && standing.isUnknown;
       if (passed && (step === "preflight" || mayRepeat)) return create(passed);
       const body = bodyOfForm();

@@ -50,6 +50,20 @@ test("a new city is followed until it is ready, and is in the switcher at once",
   await expect.poll(() => shown("progress").textContent).toContain("Город готов");
 });
 
+test.each([
+  ["nobody", "Инфраструктура подключена. Руководителю города нужен аккаунт"],
+  ["manager", "Инфраструктура подключена"],
+])("a ready city in which %s has an account says: %s", async (login, detail) => {
+  const { server, host } = await openWizard("Лесной");
+  await press("preflight");
+  await press("progress");
+  await expect.poll(() => host.state.cities.map(({ code }) => code)).toContain("lesnoy");
+  if (login === "manager") server.switches.grantCity(login, "lesnoy");
+  server.switches.setClock(server.world.now() + 60_000);
+  await expect.poll(() => find("#cityCreateProgress .city-summary").textContent).toBe(`Город готов${detail}`);
+  expect(primary().hidden).toBe(login === "manager");
+});
+
 test("the check says how to mend what it found, and shows what the server knows of the country", async () => {
   const { server } = await openWizard("Северогорск");
   await press("preflight");

@@ -14,7 +14,7 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { type Accepted, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
-import { prepareHiringCitySelect } from "../attribution/city-select";
+import { otherCityTitle, prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
 import { meetingText } from "../recruiting/candidate";
@@ -144,14 +144,13 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
       if (!lead && booking.isUnstored) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
       if (outcome.reply.idempotent) return "Встреча уже была записана";
     }
-    const title = host.state.cities.find(({ code }) => code === city)?.title || city;
     const meeting = lead ? { ...lead, ...booking.fields } : booking.fields;
     const booked = `Записано: ${meetingText(meeting)}`;
     const parts = [
       known && `${known}: уже есть в лидах`,
       booked,
       other && `Тот же номер у лида: ${other}`,
-      city !== host.city.code() && title,
+      otherCityTitle(host, city),
     ];
     return parts.filter(Boolean).join(" · ");
   }

@@ -79,7 +79,7 @@ test.each([1440, 390])(
 );
 
 test("a lead for another city waits for that city's catalogue, and is compared with that city's leads", async () => {
-  const { server } = await mountScreen("leads", "owner");
+  const { server, toasts } = await mountScreen("leads", "owner");
   const [known] = await storedLeads(server, "aksai");
   await openNew();
   type({ name: "Ян Рой", sourceCode: "avito" });
@@ -94,6 +94,7 @@ test("a lead for another city waits for that city's catalogue, and is compared w
   submit();
   await agreeTo(`Лид с таким телефоном уже есть: ${known?.name}`);
   await expect.poll(async () => (await storedLeads(server, "aksai"))[0]?.name, SLOW).toBe("Ян Рой");
+  await expect.poll(() => toasts.at(-1), SLOW).toBe("Лид сохранён: Ян Рой · Аксай");
 });
 
 test("no lead is begun in an archived city, which would refuse it after the phone has taken it", async () => {

@@ -14,7 +14,7 @@ import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { readPhone } from "../../../lib/screen/phone-field";
 import { createAttributionBlock } from "../attribution/block";
-import { prepareHiringCitySelect } from "../attribution/city-select";
+import { otherCityTitle, prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
 import { parseLead } from "../reads/records";
@@ -169,7 +169,8 @@ export function createLeadDialog(hiring: Hiring) {
     keptAs: ({ lead }) => lead?.id,
     done(outcome, { values: entry }) {
       const { lead, city, fields } = entry;
-      const saved = !lead && entry.isUnstored ? NEW_SENT : `Лид сохранён: ${nameOf(fields)}`;
+      const about = [nameOf(fields), otherCityTitle(host, city)].filter(Boolean).join(" · ");
+      const saved = !lead && entry.isUnstored ? NEW_SENT : `Лид сохранён: ${about}`;
       reportWrite(host, outcome, saved, lead ? undefined : NEW_WAITS);
       if (!lead && outcome.kind === "accepted")
         void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });

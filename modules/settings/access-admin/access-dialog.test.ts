@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -23,4 +24,19 @@ test("whoever takes the last city reads what is left behind, and is asked before
   expect(account.isClosed).toBeFalsy();
   find("#confirmOkBtn").click();
   await expect.poll(() => account.isClosed).toBe(true);
+});
+
+test("the link from a city without a manager ends with their account, and an empty form for the next one", async () => {
+  const { server } = await mountScreen("settings", "owner");
+  await globals.openTeamAccessCity("aksai", { section: "access", lacksManager: true });
+  const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
+  const login = dialog.getByLabelText("Логин", { exact: true });
+  await userEvent.fill(dialog.getByLabelText("Имя и фамилия"), "Ида Новикова");
+  await userEvent.fill(login, "Ida.N");
+  await userEvent.fill(dialog.getByLabelText("Новый пароль"), "тайна-1234");
+  await dialog.getByRole("button", { name: "Сохранить предложение" }).click();
+  await expect.element(dialog.getByRole("status")).toHaveTextContent("Аккаунт создан: @ida.n");
+  expect(server.account("ida.n")).toMatchObject({ fullName: "Ида Новикова", cities: ["aksai"] });
+  await expect.element(login).toHaveValue("");
+  await expect.element(dialog.getByRole("checkbox", { name: "Аксай" })).not.toBeChecked();
 });

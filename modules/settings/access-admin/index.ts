@@ -1,6 +1,7 @@
 // The pane "Команда и доступы": who has which role and which cities. The server decides what each row allows.
 import type { GrantsRead } from "../../../contracts/globals/settings";
 import type { Host } from "../../../contracts/host";
+import type { MeantSignIn } from "../../../contracts/offline-operations";
 import type { WriteEnding } from "../../../contracts/outbox";
 import type { TeamAccessIntent } from "../../../contracts/team-access";
 import { findElements } from "../../../lib/dom/elements";
@@ -85,7 +86,7 @@ export function createAccessAdmin(host: Host) {
   }
 
   /** New accounts and other people's passwords are proposals: the same dialog makes them with and without a network. */
-  async function openSignIns(employeeId?: string): Promise<void> {
+  async function openSignIns(meant?: MeantSignIn): Promise<void> {
     const { route } = host.state;
     // It offers what the device has saved, and the accounts may still be on their way there.
     if (!accounts.data) await accounts.load();
@@ -93,7 +94,7 @@ export function createAccessAdmin(host: Host) {
     // On a weak line that takes a while, and the dialog would come over another screen.
     if (host.state.route !== route) return;
     const hasOpened = await loadSecurityOffline()
-      .then((security) => security.open(employeeId))
+      .then((security) => security.open(meant))
       .catch(() => false);
     if (!hasOpened) host.toast("Включи офлайн-доступ: без него логины и пароли не меняются", "warn");
   }
@@ -131,7 +132,7 @@ export function createAccessAdmin(host: Host) {
      */
     async showCity(
       code: string,
-      { section, personPrincipal = "", login, employeeId }: TeamAccessIntent = {},
+      { section, personPrincipal = "", login, employeeId, lacksManager }: TeamAccessIntent = {},
     ): Promise<boolean> {
       if (!(await freshRoster())) return false;
       const newcomer = accounts.data?.accounts.find((account) => login && account.login === login.toLowerCase());
@@ -143,7 +144,8 @@ export function createAccessAdmin(host: Host) {
       accessCityFilter.value = newcomer ? "" : code;
       render();
       if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey, code);
-      if (employeeId) void openSignIns(employeeId);
+      if (employeeId) void openSignIns({ employeeId });
+      if (lacksManager) void openSignIns({ managerOf: code });
       if (login && !newcomer) host.toast(`У @${login} ещё нет аккаунта. Создай его в «Логины и пароли».`, "info");
       accessList.querySelector<HTMLElement>(`[data-key="${CSS.escape(personPrincipal)}"]`)?.focus();
       return true;
