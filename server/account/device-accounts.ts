@@ -3,7 +3,7 @@ import type { AccountSwitchItem, AccountsReply } from "../../contracts/device-ac
 import { asText } from "../../lib/parse";
 import type { RequestCall } from "../ground/call";
 import { Refusal } from "../ground/http";
-import { isManagerByRole, isSignedIn, noCity, visibleCities } from "../ground/rights";
+import { hasManagersShell, isSignedIn, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { goOnIn, sessionsBeside } from "../ground/sessions";
 import type { Session, World } from "../ground/world";
@@ -33,7 +33,7 @@ export const deviceAccountRoutes = [
     find: noCity,
     reply({ world, session: own }): AccountsReply {
       const sessions = sessionsBeside(world, own);
-      const enabled = sessions.some(({ account }) => isManagerByRole(account));
+      const enabled = sessions.some(({ account }) => hasManagersShell(account));
       return { ok: true, enabled, items: sessions.map((session) => itemOf(world, session, own)) };
     },
   }),

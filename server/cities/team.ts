@@ -7,7 +7,7 @@ import type { Call } from "../ground/call";
 import { readChoice, readDate, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
-import { isManagement, isManagerByRole, seesCity, visibleCities } from "../ground/rights";
+import { hasManagersShell, isManagement, seesCity, visibleCities } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 
 const TELEGRAM_ROLES = ["none", "member", "moderator", "full_admin"] as const;
@@ -132,7 +132,7 @@ export function saveTeam(city: City, items: CityTeamItem[]): void {
     const account = accountOfMember(world, tgId);
     if (!account || termsOf(old) === termsOf(next)) continue;
     if (!termsOf(next)) takeCityBack(world, account, city, GIVEN_BY_TEAM);
-    else if (isManagerByRole(account)) {
+    else if (hasManagersShell(account)) {
       giveCity(world, { account, city, expiresOn: next?.expiresOn ?? "", source: GIVEN_BY_TEAM });
     }
   }

@@ -1,12 +1,13 @@
 // Readers of request fields: each gives a value that may be stored, or refuses the request.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isCalendarDate } from "../../lib/domain/dates";
+import { MAX_AMOUNT } from "../../lib/domain/money";
 import { validatePhone } from "../../lib/domain/phone";
+import { SHORTEST_REASON } from "../../lib/domain/reasons";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 import { conflict } from "./conflict";
 import { type Body, Refusal } from "./http";
 
-const MAX_AMOUNT = 100_000_000;
 /** A slip of a digit must not open a day in the year 202 or 9999. */
 const THIS_CENTURY = /^20\d\d-/;
 
@@ -81,7 +82,7 @@ export function readRecords(value: unknown, label: string, most = 200): Body[] {
   throw new Refusal(400, `${label}: нужен список не длиннее ${most} записей`);
 }
 
-export function readReason(value: unknown, minLength = 3): string {
+export function readReason(value: unknown, minLength = SHORTEST_REASON): string {
   const reason = readText(value, "Причина", 1000).trim();
   if (reason.length < minLength) throw new Refusal(422, "Укажи причину изменения", { code: "REASON_REQUIRED" });
   return reason;

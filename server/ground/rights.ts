@@ -30,13 +30,13 @@ export interface Located<Subject extends Found> {
 
 export const isSignedIn: Right = () => true;
 export const isPhotographer: Right = ({ role }) => role === "employee";
-/** Everybody in the managers' shell, recruiters too. */
+/** Everybody else, recruiters too. */
 export const isStaff: Right = (account) => !isPhotographer(account);
-/** By their role alone, also without a city. */
-export const isManagerByRole: Right = (account) => isStaff(account) && !account.rights.hiring_only;
+/** Also owners, observers and whoever has no city. Who has just the role of a manager is `roleOf(account) === "manager"`. */
+export const hasManagersShell: Right = (account) => isStaff(account) && !account.rights.hiring_only;
 /** Those who see a city's money: managers and observers. Whoever has lost their last city has left the company. */
 export const isManagement: Right = (account) =>
-  isManagerByRole(account) && (account.rights.can_view_all === true || account.cities.length > 0);
+  hasManagersShell(account) && (account.rights.can_view_all === true || account.cities.length > 0);
 export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
 export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
 /** Keeps what holds for the whole network: accounts, catalogues, keys, rules. */
@@ -71,7 +71,7 @@ export function demand(allowed: boolean | undefined, message = "Недостат
 const NOT_YOUR_CITY = "Нет доступа к этому городу";
 
 export function demandRight(account: Account, { who, refusal }: Access): void {
-  const hasNoCity = isManagerByRole(account) && !isManagement(account);
+  const hasNoCity = hasManagersShell(account) && !isManagement(account);
   demand(who(account), hasNoCity ? NOT_YOUR_CITY : refusal);
 }
 

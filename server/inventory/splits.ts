@@ -1,6 +1,7 @@
 // One row may hide several cameras, or a camera and its lens.
 import type { BundleSplitReply, UnitSplitReply } from "../../contracts/inventory";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { SHORTEST_SPLIT_REASON } from "../../lib/domain/reasons";
 import { asNumber } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -84,7 +85,7 @@ function splitBundle(call: Call, found: InCity<Item>): BundleSplitReply {
     files: [],
     bundle: undefined,
   };
-  const reason = readReason(input.reason, 5);
+  const reason = readReason(input.reason, SHORTEST_SPLIT_REASON);
   demandOpen(city);
   demandNotCounted(found);
   lens.id = newId(call.world);

@@ -8,9 +8,9 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import {
   demand,
+  hasManagersShell,
   isApprover,
   isManagement,
-  isManagerByRole,
   type Right,
   seesCity,
   visibleCities,
@@ -23,7 +23,7 @@ export const choosesManager: Right = (account) =>
 
 /** Also somebody who has lost all cities: what these have brought is still owed. */
 export const readsRegion: Right = (account) =>
-  choosesManager(account) || (isManagerByRole(account) && account.rights.can_view_regional === true);
+  choosesManager(account) || (hasManagersShell(account) && account.rights.can_view_regional === true);
 
 export function opensRegionOf(account: Account, manager: Account): boolean {
   return account === manager ? readsRegion(account) : choosesManager(account);

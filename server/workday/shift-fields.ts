@@ -2,6 +2,7 @@ import type { RoutePoint } from "../../contracts/workday";
 import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
+import { MAX_ROUTE_MOVES } from "../../lib/domain/workday-row";
 import { asRecords, asText } from "../../lib/parse";
 import { readRounded, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -12,8 +13,6 @@ import { shiftPay } from "./finance";
 import { firstShiftOf } from "./first-shift";
 import { activeChecks, type Day, type Shift } from "./records";
 import { checksInQuestion, noteTypedTakings, takingsAfterChecks } from "./takings";
-
-const MAX_ROUTE_POINTS = 2;
 
 /** The words by which the colleagues' feed names a change. */
 const FIELD_LABELS: Readonly<Record<keyof WorkShiftFields, string>> = {
@@ -52,7 +51,7 @@ function readRoute(value: unknown): RoutePoint[] {
     location_name: readText(point.location_name, "Точка"),
     starts_at: readTimeIfGiven(point.starts_at),
   }));
-  if (points.length > MAX_ROUTE_POINTS || points.some((point) => !point.location_name || !point.starts_at)) {
+  if (points.length > MAX_ROUTE_MOVES || points.some((point) => !point.location_name || !point.starts_at)) {
     throw new Refusal(400, "В маршруте — не больше двух новых точек, каждая со временем начала");
   }
   return points;

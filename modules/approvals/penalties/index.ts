@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { isMonthIso, withPeriodEnd } from "../../../lib/domain/calendar";
 import { cityTimezoneByCode } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
+import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
@@ -16,8 +17,6 @@ import { type Option, paintFilters } from "../filter-fields";
 import { canManagePenalties, canViewPenalties } from "../rights";
 import { type PenaltyFilter, penaltiesAddress, USUAL_FILTER, validateApprovalPenaltyData } from "./reply";
 import { filtersHtml, ledgerHtml, metricsHtml, pagesHtml, penaltyMoney, periodNoteHtml, STATUSES } from "./view";
-
-const SHORTEST_REASON = 3;
 
 export function createPenaltiesView({ host, repaint }: Approvals): View {
   const elements = findElements({

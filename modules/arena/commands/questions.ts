@@ -2,11 +2,11 @@
 import type { DuelAction } from "../../../contracts/arena";
 import type { Host } from "../../../contracts/host";
 import { dottedDate } from "../../../lib/domain/dates";
+import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { type Duel, isCityDuel } from "../model";
 import { reviewOf } from "./review";
 
-const SHORTEST_REASON = 3;
 const LONGEST_REASON = 300;
 const TIE_REASON_RULE = "Укажи причину решения — минимум 3 символа";
 

@@ -3,6 +3,7 @@ import type { ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Host } from "../../../contracts/host";
 import { isEntryField } from "../../../lib/dom/dom";
 import { WORKFLOWS } from "../../../lib/domain/gallery-workflows";
+import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { bindActions } from "../../../lib/screen/actions";
 import { pluralize } from "../../../lib/text";
 import { isWorkflow } from "../record";
@@ -12,7 +13,6 @@ import type { Review } from "./index";
 import { type Decision, isSameDecision, type ReviewValues } from "./values";
 
 const SWIPE_PX = 55;
-const SHORTEST_REASON = 3;
 
 interface ReviewControls {
   gallery(): Review | undefined;

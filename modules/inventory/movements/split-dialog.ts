@@ -2,6 +2,7 @@
 import type { BundleSplitBody, BundleSplitReply } from "../../../contracts/inventory";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
+import { SHORTEST_SPLIT_REASON } from "../../../lib/domain/reasons";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
 import { currencySign } from "../../../lib/screen/money-field";
@@ -13,7 +14,6 @@ import { bundleOf } from "./bundles";
 type Typed = Pick<BundleSplitBody, "body" | "component" | "reason">;
 
 const REASON = "Разделение корпуса и объектива для точного учёта";
-const SHORTEST_REASON = 5;
 
 /** As it was typed: the server reads it, and an empty one is unknown, never 0. */
 function priceIn(fields: Fields, name: string): string {
@@ -50,7 +50,7 @@ export function createSplitDialog(inventory: Inventory, done: () => void) {
       if (!body.price) fields.refuse("Укажи цену корпуса", "bodyPrice");
       const lens = { name: fields.text("lensName", "Укажи название"), price: priceIn(fields, "lensPrice") || null };
       const reason = fields.text("reason");
-      if (reason.length < SHORTEST_REASON) fields.refuse("Причина — не короче 5 символов", "reason");
+      if (reason.length < SHORTEST_SPLIT_REASON) fields.refuse("Причина — не короче 5 символов", "reason");
       return { body, component: lens, reason };
     },
     send(typed, row) {

@@ -49,17 +49,22 @@ export async function retryFailed(): Promise<void> {
   void flushQueue();
 }
 
+interface Removal {
+  /** Under which the row was shown. */
+  actor?: string;
+  epoch?: number;
+  personalScope?: string;
+  /** Which of those behind it go, too. */
+  isMeant?: (follower: OutboxEntry) => boolean;
+}
+
 /**
  * Removes a failed entry, one that has never left, or one of former rights, and announces that. What only stood in line behind it
- * takes its place and still goes out; what names it could never be sent without it, and goes too. Actor, epoch and scope are those
- * under which the row was shown. False when it has moved on.
+ * takes its place and still goes out; what names it could never be sent without it, and goes too. False when it has moved on.
  */
 export async function discardRejected(
   row: OutboxEntry,
-  actor = row.actorRef,
-  epoch = offlineEpoch(),
-  personalScope = "",
-  isMeant?: (follower: OutboxEntry) => boolean,
+  { actor = row.actorRef, epoch = offlineEpoch(), personalScope = "", isMeant }: Removal = {},
 ): Promise<boolean> {
   const fence = accessFence(actor, epoch);
   if (!fence.holds() || row.actorRef !== actor) return false;
@@ -94,5 +99,5 @@ export function discardWithFollowers(
   row: OutboxEntry,
   isMeant: (follower: OutboxEntry) => boolean = () => true,
 ): Promise<boolean> {
-  return discardRejected(row, undefined, undefined, undefined, isMeant);
+  return discardRejected(row, { isMeant });
 }

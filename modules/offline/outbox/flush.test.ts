@@ -311,11 +311,7 @@ test("a refused command is removed with its chain and with what names it, and wi
   const [failed, waiting] = await pwa.queuedEntries();
   if (!failed || !waiting) throw new Error("nothing is queued");
   expect(failed.conflict).toEqual({ current: { amount: 900 }, message: "Чек изменён", code: "" });
-  const refused = [
-    pwa.retryEntry(failed),
-    pwa.discardRejected(waiting),
-    pwa.discardRejected(failed, failed.actorRef, 5),
-  ];
+  const refused = [pwa.retryEntry(failed), pwa.discardRejected(waiting), pwa.discardRejected(failed, { epoch: 5 })];
   expect(await Promise.all(refused)).toEqual([false, false, false]);
   expect(await pwa.discardWithFollowers(failed)).toBe(true);
   expect(removed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2", "command-3", "command-4"]);

@@ -85,5 +85,5 @@ export async function recoverProfile(row: OutboxEntry): Promise<boolean> {
   const { full_name, telegram = "", expectedCurrent } = row.body;
   const draft = { schema: 1, personalScope, fields: { full_name, telegram, expectedCurrent }, savedAt: Date.now() };
   await snapshotRow(`own-draft|${personalScope}|profile`, draft, holds);
-  return discardRejected(row, actorRef, epoch, personalScope);
+  return discardRejected(row, { actor: actorRef, epoch, personalScope });
 }

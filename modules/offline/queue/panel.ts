@@ -135,7 +135,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if (!(await confirmRemoval(entry))) return;
-    if (await discardRejected(entry, actor, epoch, undefined, countingOn(entry))) source.removed?.(entry);
+    if (await discardRejected(entry, { actor, epoch, isMeant: countingOn(entry) })) source.removed?.(entry);
     else if (isUnseen(entry)) host.toast("Уже отправлено. Исправь запись в её разделе", "warn");
   }
 

@@ -1,4 +1,5 @@
 import { validatePhone } from "../../../lib/domain/phone";
+import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { asText } from "../../../lib/parse";
 
 /** What people type into the forms, read strictly. `label` names the value in the accusative. */
@@ -34,7 +35,7 @@ export function integer(value: unknown, label: string): number {
 /** As the questions on the screens ask for it: without one the server refuses the change, hours after it was made. */
 export function reason(typed: string | string[] = "", otherwise = "Укажи причину изменения"): string {
   const text = String(typed).trim();
-  if (text.length < 3) throw new Error(otherwise);
+  if (text.length < SHORTEST_REASON) throw new Error(otherwise);
   return text;
 }
 

@@ -1,4 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
+import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { isMovedByChecks } from "../../../lib/domain/checks";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
@@ -28,6 +29,13 @@ function meaningfulRows(rows: readonly WorkdayRow[]): WorkdayRow[] {
   return rows.filter((row) => !rowIsEmpty(row));
 }
 
+/** The closing leaves these to the shift's own saves. The compiler asks for all others. */
+type SavedApart = "employee_id" | "trainee_employee_id" | "route_points" | "obzvon";
+type CommittedFields = Omit<
+  Record<keyof WorkShiftFields, unknown>,
+  SavedApart | keyof ReturnType<typeof referralMembers>
+>;
+
 function shiftToCommit(row: WorkdayRow) {
   // What an older version's draft shows is no edit of today's. The server keeps what is left out.
   if (row._legacyRecovery && row.savedId !== null) return { id: row.savedId };
@@ -47,7 +55,7 @@ function shiftToCommit(row: WorkdayRow) {
     bonus: parseMoney(row.bonus),
     plan: parseMoney(row.plan),
     ...referralMembers(row),
-  };
+  } satisfies CommittedFields & { id?: unknown };
 }
 
 export function buildShiftsPayload(rows: readonly WorkdayRow[]) {

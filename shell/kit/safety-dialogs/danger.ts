@@ -3,14 +3,13 @@ import type { Html } from "../../../contracts/html";
 import { pastedPictures } from "../../../lib/dom/clipboard";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { later } from "../../../lib/net/later";
 import { readDataUrl } from "../../../lib/screen/files/content";
 import { flawOf, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { showToast } from "../../toast/toast";
 import { ownDialog } from "./modal";
 import { fieldOf, openForm, typedText } from "./question";
-
-const SHORTEST_REASON = 3;
 
 const refuse = (message: string) => showToast(message, "error");
 

@@ -2,6 +2,7 @@ import type { DirectorExpenseItem } from "../../../../contracts/director";
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
+import { SHORTEST_REASON } from "../../../../lib/domain/reasons";
 import { asNumber, asRecord, isRecord } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
@@ -53,7 +54,7 @@ export function createExpenseCorrection(finance: Finance) {
       const reason = fields.text("reason");
       const entry: ExpenseEntry = { date, amount, comment: fields.text("comment") };
       if (isCanonicallyEqual(entry, entryOf(subject))) fields.refuse(UNCHANGED);
-      if (reason.length < 3) fields.refuse("Укажи причину исправления", "reason");
+      if (reason.length < SHORTEST_REASON) fields.refuse("Укажи причину исправления", "reason");
       return { subject, body: { ...entry, reason } };
     },
     async send({ body }, subject) {

@@ -4,6 +4,7 @@ import { findElements } from "../../../../lib/dom/elements";
 import { html, typed } from "../../../../lib/dom/html";
 import { paint, paintText } from "../../../../lib/dom/paint";
 import { formatDayShort } from "../../../../lib/domain/dates";
+import { SHORTEST_REASON } from "../../../../lib/domain/reasons";
 import { asNumber, isRecord } from "../../../../lib/parse";
 import { createCommand, type Write } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
@@ -88,7 +89,7 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
     },
     read(fields, subject) {
       const reason = fields.text("reason");
-      if (reason.length < 3 || reason.length > 1000)
+      if (reason.length < SHORTEST_REASON || reason.length > 1000)
         fields.refuse("Укажите причину отмены: от 3 до 1000 символов.", "reason");
       return { subject, reason };
     },
