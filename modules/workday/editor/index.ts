@@ -80,7 +80,6 @@ export function createEditor(context: WorkdayContext) {
     markDirty: steps.markDirty,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
-    findPerson: people.findPerson,
     settlePerson: people.settlePerson,
     dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,

@@ -151,6 +151,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     isCurrent: StillCurrent,
     card: HTMLElement | null = null,
   ): Promise<Halt> {
+    await findPerson(row, isCurrent, card);
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     const halt = await askForChecks(row, isCurrent);
     if (halt) return halt;
@@ -186,7 +187,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     delete row._identityEditPending;
     const mayWrite = steps.captureEditorWrite();
     const isCurrent = () => mayWrite() && context.state.rows.includes(row);
-    await findPerson(row, isCurrent, card);
     if ((await settlePerson(row, isCurrent, card)) === "stopped") return;
     steps.commit(row);
     render(context);
@@ -221,7 +221,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     render(context);
   }
 
-  return { autofillFromEmployee, findPerson, settlePerson, editPhotographer, editTrainee, dropUnknownName };
+  return { autofillFromEmployee, settlePerson, editPhotographer, editTrainee, dropUnknownName };
 }
 
 /**
