@@ -53,7 +53,7 @@ export interface MoneyClaims {
 export interface RowEditMarks {
   /** The name that is being typed, present until its field is left; no save starts meanwhile. */
   _identityEditPending?: string;
-  /** The other shifts on screen when somebody began to type the name: the person may have one there and mean a second. */
+  /** The other shifts on screen when the card was added, or renamed: its person may have one there and mean a second. */
   _beside?: string[];
   /**
    * The card when somebody began to type another name: whose shift it was, and what had been typed for them. Present until

@@ -202,3 +202,15 @@ test("the pickers follow the city, and are still filled after its settings chang
   await expect(offered(VERA)).toHaveCount(0);
   await expect(page.locator("#employeeNamesList option").first()).toBeAttached();
 });
+
+test("on a phone a tap at the lower edge of a check's pencil corrects that check", async ({ app }) => {
+  const page = await app.open("manager", { route: "today", phone: true });
+  const card = cardOf(page, "Анна Ветрова");
+  await card.locator("[data-beta-toggle]").first().tap();
+  const check = card.locator("[data-check-row]").nth(1);
+  await check
+    .getByRole("button")
+    .first()
+    .tap({ position: { x: 22, y: 41 }, force: true });
+  await expect(check.getByRole("textbox")).toBeFocused();
+});

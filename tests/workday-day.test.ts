@@ -60,6 +60,7 @@ test.describe("closing the day", () => {
 
     await button(manager, "Закрыть смену").click();
     await toasts.saw("Впиши план города — без него закрыть день нельзя");
+    await expect(manager.locator("#dayPlanDialog [name=teamPlan]")).toBeFocused();
     await closePlanEditor(manager);
     await manager.locator("#planInput").fill("50 000");
 

@@ -1,7 +1,7 @@
 // A pause, a typing error or a message at the wrong moment costs the operator nothing.
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
-import { button, cardOf, openWorkday, storedShift, takingsOf } from "./support/business-day";
+import { button, cardOf, fieldOf, openWorkday, storedShift, takingsOf } from "./support/business-day";
 import { saw, watchToasts } from "./support/messages";
 
 const SOFYA = "Софья Лунина";
@@ -71,6 +71,19 @@ test("whose checks they are is asked before the closing names its people", async
   await expect(question).toContainText("Анна Ветрова → Кирилл Беляев");
   await button(page, "Да, перейдут").click();
   await expect(question).toContainText(/Закрыть смену.*Кирилл Беляев 18:31/s);
+});
+
+test("whoever closes the day may take their time over whose checks they are", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").first().click();
+  await fieldOf(page, "Анна Ветрова", "employee").fill("Дарья");
+  // Who is called so takes longer to learn than the press.
+  app.switches.delay({ path: "/api/employees" }, 500);
+  await button(page, "Закрыть смену").click();
+  await expect(page.getByRole("dialog")).toContainText("Анна Ветрова → Дарья Соколова");
+  await app.fastForward(30_000);
+  await button(page, "Да, перейдут").click();
+  await expect(page.getByRole("dialog")).toContainText("Закрыть смену за 16.07 чт?");
 });
 
 test("takings that cannot be saved stay out of the figures, and closing the day leads to them", async ({ app }) => {

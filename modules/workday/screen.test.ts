@@ -11,7 +11,7 @@ import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { financeOf } from "../../server/workday/finance";
 import { activeChecks } from "../../server/workday/records";
-import { choose, explain, PATIENTLY, press, pressUntil, ready, type } from "../../tests/faults/hands";
+import { choose, explain, PATIENTLY, press, pressUntil, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, textOf } from "../../tests/support/on-page";
 
@@ -457,4 +457,20 @@ test("an archived city's workday offers nothing that the server would refuse, an
   await expect.poll(() => textOf("#betaList")).toContain("Город в архиве");
   await expect.poll(offered).toEqual([]);
   expect(find<HTMLInputElement>("#planInput").readOnly).toBe(true);
+});
+
+test("a photographer whose first check came while the caret stood in a card gets no second shift by hand", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  await type('.beta-row [data-field="revenue"]', "12000");
+  await userEvent.keyboard("{Enter}");
+  server.switches.deliverCheck({ employee: "Дарья Соколова", amount: 1300 });
+  await reload();
+  await expect.poll(() => textOf(".new-rows")).toBe("Новых: 1");
+  await userEvent.click(find("#addRowButton"));
+  await userEvent.keyboard("Дарья Соколова{Enter}");
+  const card = `[data-row-id="${document.activeElement?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId}"]`;
+  await userEvent.fill(find(`${card} [data-field="revenue"]`), "4500");
+  await shows(card, "Пришёл чек на 1 300 ₽. Он уже в твоих 4 500 ₽?");
+  const { shifts } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+  expect(shifts.filter(({ fields }) => fields.employee_name === "Дарья Соколова")).toHaveLength(1);
 });

@@ -154,6 +154,7 @@ export function startEvening() {
       refreshSummary: nothing,
       paintCardsSoon: nothing,
       paintBoard: nothing,
+      hasBeenSeen: () => true,
       focusLastWorkdayRow: nothing,
       setWorkdaySaveState(status) {
         seen.badge = status;

@@ -78,7 +78,7 @@ export function markSettled(row: WorkdayRow): void {
   delete row._unsynced;
   delete row._dirtyMoney;
   delete row._levelTouched;
-  delete row._beside;
+  if (row.employee) delete row._beside;
   delete row._routeDraftDirty;
   delete row._offlinePendingClientKey;
   delete row._offlineSentFingerprint;

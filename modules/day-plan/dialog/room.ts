@@ -101,6 +101,8 @@ export function createRoom(place: EditorPlace): PlanRoom {
     }
     if (state.opening && editor === state) modal.close();
     if (state.opening) return false;
+    // A sum that is typed at once would go nowhere, and the Enter after it would close the plan.
+    if (state.options.focus === "city-plan") fieldOf(dialog, "teamPlan")?.focus({ preventScroll: true });
     void directory(state);
     void weather(state);
     // The editor before this one may have left something.

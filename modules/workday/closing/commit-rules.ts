@@ -7,13 +7,16 @@ import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/mone
 import { shiftHours } from "../../../lib/domain/salary";
 import { FIRST_DAY_LEVEL, referralMembers, rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
 
-/** Takings are not among them: a shift can end without a sale. */
+/**
+ * In the order of the card, through which the caret goes: whoever has read what is missing types it in that order. Takings are not
+ * among them: a shift can end without a sale.
+ */
 export const REQUIRED_SHIFT_FIELDS = [
-  ["employee", "фотограф"],
-  ["location", "точка"],
-  ["camera", "камера"],
   ["startedAt", "начало"],
   ["endedAt", "окончание"],
+  ["location", "точка"],
+  ["camera", "камера"],
+  ["employee", "фотограф"],
 ] as const;
 
 const NAMED_PROBLEMS = 4;

@@ -252,7 +252,6 @@ async function closeShift(): Promise<void> {
     if (!(await confirmUntrained()) || !(await settleTakings(day))) return;
     const plan = engine.planToClose();
     if (!(await confirmClosing(day, ends))) return;
-    engine.endShifts(ends);
     await whileDisabled(closeButtons(), () => settleAndCommit(day, { plan, ends }));
   } catch (error) {
     if (!(error instanceof DayConflict)) tell(day, errorMessage(error, "Ошибка"), "error");

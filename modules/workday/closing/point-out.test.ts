@@ -53,18 +53,18 @@ const PLACE = { city: "severogorsk", date: TEST_DATE, location_name: "Набер
 
 test("only ends that nobody has planned are asked for, and one is proposed to the next shift if that can have ended then", async () => {
   const server = startInProcess();
-  for (const [employee_name, start_time] of [
-    ["Ада Новикова", "10:00"],
-    ["Ева Новикова", "11:00"],
-    ["Ия Новикова", "18:30"],
+  for (const shift of [
+    { employee_name: "Ада Новикова", start_time: "10:00", location_name: "" },
+    { employee_name: "Ева Новикова", start_time: "11:00" },
+    { employee_name: "Ия Новикова", start_time: "18:30" },
   ])
-    await server.api("manager").post("/api/work-day/shift", { ...PLACE, employee_name, start_time });
+    await server.api("manager").post("/api/work-day/shift", { ...PLACE, ...shift });
   const { toasts } = await mountScreen("today", "manager", { server });
   vi.setSystemTime(`${TEST_DATE}T23:50:00+03:00`);
   await press("#closeShiftButton");
   await expect.poll(selected).toEqual(["endedAt", ""]);
-  expect(toasts.at(-1)).toMatch(/не хватает: №10 \(окончание\) · №11 \(окончание\) · №12 \(окончание\)$/);
-  await userEvent.keyboard("1800{Enter}");
+  expect(toasts.at(-1)).toMatch(/не хватает: №10 \(окончание, точка\) · №11 \(окончание\) · №12 \(окончание\)$/);
+  await userEvent.keyboard("1800{Enter}Причал{Enter}");
   await expect.poll(selected).toEqual(["endedAt", "18:00"]);
   await userEvent.keyboard("{Enter}");
   await expect.poll(focused).toEqual([12, "endedAt", "true"]);

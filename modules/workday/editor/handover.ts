@@ -70,7 +70,9 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return undefined;
     if (!areHandsFree()) return "held";
     const sum = formatMoney(host, row._checkTotal);
-    const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum });
+    const { questions } = owners.rowCommands;
+    questions.begin();
+    const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum }).finally(questions.end);
     if (!isCurrent() || row.employee_id !== id) return "stopped";
     if (answer === "over") {
       agreed.set(row, question);

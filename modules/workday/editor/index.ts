@@ -6,7 +6,7 @@ import { render } from "../controller/painting";
 import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
 import { createHandover } from "./handover";
-import { awaitsCommit, createPeopleEdits } from "./people";
+import { awaitsCommit, createPeopleEdits, noteBeside } from "./people";
 import { editPlainField } from "./plain-fields";
 import { createReferralEdits } from "./referral";
 import { createRouteEdits } from "./route";
@@ -49,7 +49,9 @@ export function createEditor(context: WorkdayContext) {
       return;
     }
     context.demandWriteRight();
-    state.rows.push(owners.codec.newRow());
+    const row = owners.codec.newRow();
+    noteBeside(context, row);
+    state.rows.push(row);
     state._betaShiftFilter = "all";
     state._betaClosedCollapsed = false;
     steps.markDirty();
@@ -78,7 +80,6 @@ export function createEditor(context: WorkdayContext) {
     markDirty: steps.markDirty,
     invalidatePendingEdits: steps.invalidatePendingEdits,
     autofillFromEmployee: people.autofillFromEmployee,
-    findPerson: people.findPerson,
     settlePerson: people.settlePerson,
     dropUnknownName: people.dropUnknownName,
     handleRouteAction: route.handleRouteAction,

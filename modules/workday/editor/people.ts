@@ -46,10 +46,10 @@ function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): b
 }
 
 /** Whoever sees a shift of the person and gives them another one means two. What comes while the name is typed is not seen. */
-export function noteBeside({ state }: WorkdayContext, row: WorkdayRow): void {
+export function noteBeside({ state, view }: WorkdayContext, row: WorkdayRow): void {
   const keyOf = ({ savedId, id }: WorkdayRow) => String(savedId ?? id);
   const others = state.rows.filter((other) => other !== row);
-  row._beside = others.map(keyOf);
+  row._beside = others.filter(view.hasBeenSeen).map(keyOf);
   // The earlier one may be saved after this one.
   for (const other of others) other._beside?.push(keyOf(row));
 }
@@ -150,6 +150,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     isCurrent: StillCurrent,
     card: HTMLElement | null = null,
   ): Promise<Halt> {
+    await findPerson(row, isCurrent, card);
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     const halt = await askForChecks(row, isCurrent);
     if (halt) return halt;
@@ -168,7 +169,8 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     // The suggestions may have been emptied, or never have arrived, since the day was opened.
     if (row._identityEditPending === undefined) {
       rememberPerson(row);
-      noteBeside(context, row);
+      // For a card without a name it was noted when the card was added: the others that waited came with it.
+      if (row.employee || !row._beside) noteBeside(context, row);
       loadRoster();
     }
     row.employee = control.value;
@@ -184,7 +186,6 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     delete row._identityEditPending;
     const mayWrite = steps.captureEditorWrite();
     const isCurrent = () => mayWrite() && context.state.rows.includes(row);
-    await findPerson(row, isCurrent, card);
     if ((await settlePerson(row, isCurrent, card)) === "stopped") return;
     steps.commit(row);
     render(context);
@@ -219,7 +220,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     render(context);
   }
 
-  return { autofillFromEmployee, findPerson, settlePerson, editPhotographer, editTrainee, dropUnknownName };
+  return { autofillFromEmployee, settlePerson, editPhotographer, editTrainee, dropUnknownName };
 }
 
 /**

@@ -30,7 +30,7 @@ export type SaveQueue = ReturnType<typeof createSaveQueue>;
 /** When a row is saved: one timer and at most one request per row, 800 ms after its last edit. */
 export function createSaveQueue(context: WorkdayContext) {
   const { state, owners } = context;
-  const { performSave, explainLowering, askedForMs } = createRowSaver(context);
+  const { performSave, explainLowering, questions } = createRowSaver(context);
   const timers = new Map<string, { timer: Timer; readFirst: boolean }>();
   const flights = new Map<string, Flight>();
   const notes = new WeakMap<WorkdayRow, RowNotes>();
@@ -211,8 +211,8 @@ export function createSaveQueue(context: WorkdayContext) {
     saveAtOnce,
     explainLowering,
     flushRowSaves,
-    /** How long people have taken in this page to answer the questions about lowered takings. */
-    askedForMs,
+    /** How long people take in this page to answer what is asked about a row. */
+    questions,
     retryTransientRows,
     resumeRows,
     saveAnew,

@@ -406,9 +406,7 @@ export function createRowSaver(context: WorkdayContext) {
       if (hasConflict(row) && !hadConflict) return "stopped";
       if (!isReachable() && !offlineDayReady(context) && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
-      await owners.editor.findPerson(row, isCurrent);
-      questions.begin();
-      const halt = await owners.editor.settlePerson(row, isCurrent).finally(questions.end);
+      const halt = await owners.editor.settlePerson(row, isCurrent);
       if (halt) return halt;
       return await transmit(attempt, isCurrent);
     } catch (error) {
@@ -416,5 +414,5 @@ export function createRowSaver(context: WorkdayContext) {
     }
   }
 
-  return { performSave, explainLowering, askedForMs: questions.elapsed };
+  return { performSave, explainLowering, questions };
 }

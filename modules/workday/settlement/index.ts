@@ -65,9 +65,9 @@ export function createSettlement(context: WorkdayContext) {
   /** A refused command waits for a person, on whichever day they look. */
   const isSettled = async () => !hasPendingWorkdayWrites() && stillGoing(await owners.commands.ofDay()).length === 0;
 
-  /** A person who is writing the reason for a lowered sum keeps nobody waiting but themselves. */
+  /** A person who is asked about a row, or writes why its sum is lowered, keeps nobody waiting but themselves. */
   function startTimeLimit(): () => number {
-    const spent = () => context.now() - owners.rowCommands.askedForMs();
+    const spent = () => context.now() - owners.rowCommands.questions.elapsed();
     const end = spent() + SETTLE_LIMIT_MS;
     return () => end - spent();
   }

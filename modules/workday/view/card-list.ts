@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
+import { endTellingOfNew, tellOfNew } from "../../../lib/dom/new-rows";
 import { noteMoved } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
@@ -26,11 +27,15 @@ type Slot = { rowId: string } | ListItem;
 interface Arrangement {
   /** The order, filter and grouping that it was made for. */
   choice: string;
-  rowIds: ReadonlySet<string>;
+  /** Since when each row has had its place. */
+  rowIds: ReadonlyMap<string, number>;
   slots: Slot[];
 }
 
 const QUESTION = ".workday-note";
+
+/** The press that leaves a field brings the cards that waited for it, and nobody has read them when it ends. */
+const SEEN_MS = 1000;
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -89,6 +94,16 @@ function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
   return (
     held.choice === choice && present > 0 && (!full || (present === state.rows.length && present === held.rowIds.size))
   );
+}
+
+function arrange(choice: string, list: ShiftListView, grouped: boolean): Arrangement {
+  const now = performance.now();
+  const rowIds = new Map(state.rows.map(({ id }) => [id, arrangement?.rowIds.get(id) ?? now]));
+  return { choice, rowIds, slots: slotsOf(list, grouped) };
+}
+
+export function hasBeenSeen({ id }: WorkdayRow): boolean {
+  return performance.now() - (arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY) >= SEEN_MS;
 }
 
 /** A new check changes one card of the day, or two. */
@@ -210,9 +225,11 @@ export function paintCards(full = false, isNews = false): void {
   const { _betaSort: sort, _betaShiftFilter: filter, _betaClosedCollapsed: collapsed } = state;
   const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed, isYetToStart);
   const choice = [sort, filter, grouped, collapsed].join();
+  const newcomers = state.rows.filter(({ id }) => !arrangement?.rowIds.has(id)).length;
   if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
-    arrangement = { choice, rowIds: new Set(state.rows.map((row) => row.id)), slots: slotsOf(list, grouped) };
-  }
+    arrangement = arrange(choice, list, grouped);
+    if (newcomers) endTellingOfNew(place);
+  } else if (newcomers) tellOfNew(place, newcomers);
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());

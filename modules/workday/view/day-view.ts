@@ -7,7 +7,7 @@ import { notifyDayClosedOnce, updateDayStatusBadge } from "../closing/day-status
 import { loadWorkdayReceipts, renderCheckDeliveryAttention, updateFinanceMetrics } from "../late";
 import { noteStored, reportSaveError, setWorkdaySaveState } from "../save-badge";
 import { paintBoard, paintDay, refreshSummary } from "./board";
-import { paintCardsSoon } from "./card-list";
+import { hasBeenSeen, paintCardsSoon } from "./card-list";
 
 export type DayView = typeof dayView;
 
@@ -16,6 +16,7 @@ export const dayView = {
   refreshSummary,
   paintCardsSoon,
   paintBoard,
+  hasBeenSeen,
   focusLastWorkdayRow,
 
   setWorkdaySaveState,
