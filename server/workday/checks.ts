@@ -57,24 +57,43 @@ function recordOnShift(
   return check;
 }
 
+const MINUTE_MS = 60_000;
+const USUAL_SESSION_MS = 90 * MINUTE_MS;
+
+/** Sorts by their start. A shift without one comes first. */
+export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] {
+  const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(city, date, fields.start_time) : 0);
+  return shifts.toSorted((one, other) => startOf(one) - startOf(other));
+}
+
+/** Also so many minutes before it and after. Once its sum has been typed, its client has paid. */
+function isAtSession({ city, date }: Day, shift: Shift, moment: number, before: number, after: number): boolean {
+  const { start_time, end_time } = shift.fields;
+  if (!isSession(shift) || !start_time) return false;
+  const start = momentOn(city, date, start_time);
+  const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
+  const { at: typedAt = 0 } = shift.typedTakings ?? {};
+  if (start <= typedAt && typedAt <= moment) return false;
+  return start - before * MINUTE_MS <= moment && moment < end + after * MINUTE_MS;
+}
+
 /**
- * Whoever has a street shift punches for the street: what a session brings is typed on its card, or entered for it by a manager.
- * Of several it is the one that ran at that time: a check may have waited on a phone, and an end may be entered in
- * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
+ * Where a photographer stands at that moment, and so where their check goes. At an individual session, and for a quarter of an hour after
+ * it, its client pays; whoever has no street work that day may also be paid an hour before or after. All else is sold in the street, on
+ * the shift that ran at that time: a check may have waited on a phone, and an end may be entered in advance, or forgotten when the next
+ * one began. Where none ran it is the next one, and after all of them the last.
  */
-export function shiftAt(
-  day: Day,
-  shifts: readonly Shift[],
-  time = cityTime(day.city.world, day.city),
-): Shift | undefined {
-  const moment = momentOn(day.city, day.date, time);
+export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.world.now()): Shift | undefined {
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
-  const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
-  const street = shifts.filter((shift) => !isSession(shift));
-  const inOrder = (street.length ? street : shifts).toSorted((one, other) => startOf(one) - startOf(other));
-  const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
+  const ordered = inOrder(day, shifts);
+  const street = ordered.filter((shift) => !isSession(shift));
+  const sessionWithin = (before: number, after: number) =>
+    ordered.findLast((shift) => isAtSession(day, shift, moment, before, after));
+  const session = sessionWithin(0, 15) ?? (street.length ? undefined : sessionWithin(60, 60));
+  if (session) return session;
+  const unfinished = street.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));
-  return running.at(-1) ?? unfinished[0] ?? inOrder.at(-1);
+  return running.at(-1) ?? unfinished[0] ?? street.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
@@ -88,7 +107,7 @@ export function recordCheck(
 ): Check {
   demandOpen(day);
   const time = cityTime(author.world, day.city, madeAt);
-  let shift = shiftAt(day, shiftsOf(day, person), time);
+  let shift = shiftAt(day, shiftsOf(day, person), madeAt);
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const { currencyCode } = day.city;
