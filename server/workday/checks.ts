@@ -57,8 +57,9 @@ function recordOnShift(
   return check;
 }
 
-const MINUTE_MS = 60_000;
-const USUAL_SESSION_MS = 90 * MINUTE_MS;
+const QUARTER_MS = 15 * 60_000;
+const HOUR_MS = 4 * QUARTER_MS;
+const USUAL_SESSION_MS = 1.5 * HOUR_MS;
 
 /** Sorts by their start. A shift without one comes first. */
 export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] {
@@ -66,30 +67,35 @@ export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] 
   return shifts.toSorted((one, other) => startOf(one) - startOf(other));
 }
 
-/** Also so many minutes before it and after. Once its sum has been typed, its client has paid. */
-function isAtSession({ city, date }: Day, shift: Shift, moment: number, before: number, after: number): boolean {
+/** `isAlone`: its photographer has no street work that day. */
+function isAtSession({ city, date }: Day, shift: Shift, moment: number, isAlone: boolean): boolean {
   const { start_time, end_time } = shift.fields;
-  if (!isSession(shift) || !start_time) return false;
+  const typedAt = shift.typedTakings?.at;
   const start = momentOn(city, date, start_time);
   const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
-  const { at: typedAt = 0 } = shift.typedTakings ?? {};
-  if (start <= typedAt && typedAt <= moment) return false;
-  return start - before * MINUTE_MS <= moment && moment < end + after * MINUTE_MS;
+  if (isAlone) {
+    // One card may stand for a whole day of sessions: it has no end yet, and its takings are those of its checks.
+    const goesOn = !end_time && !typedAt;
+    return start - HOUR_MS <= moment && (goesOn || moment < end + HOUR_MS);
+  }
+  const hasPaid = typedAt !== undefined && start <= typedAt && typedAt <= moment;
+  return start <= moment && moment < end + QUARTER_MS && !hasPaid;
 }
 
 /**
  * Where a photographer stands at that moment, and so where their check goes. At an individual session, and for a quarter of an hour after
- * it, its client pays; whoever has no street work that day may also be paid an hour before or after. All else is sold in the street, on
- * the shift that ran at that time: a check may have waited on a phone, and an end may be entered in advance, or forgotten when the next
- * one began. Where none ran it is the next one, and after all of them the last.
+ * it, its client pays, until its sum has been typed. Whoever has no street work that day may also be paid an hour before or after. All
+ * else is sold in the street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in
+ * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.world.now()): Shift | undefined {
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
   const ordered = inOrder(day, shifts);
   const street = ordered.filter((shift) => !isSession(shift));
-  const sessionWithin = (before: number, after: number) =>
-    ordered.findLast((shift) => isAtSession(day, shift, moment, before, after));
-  const session = sessionWithin(0, 15) ?? (street.length ? undefined : sessionWithin(60, 60));
+  const sessions = ordered.filter((shift) => isSession(shift) && shift.fields.start_time);
+  const session =
+    sessions.findLast((shift) => isAtSession(day, shift, moment, false)) ??
+    sessions.findLast((shift) => !street.length && isAtSession(day, shift, moment, true));
   if (session) return session;
   const unfinished = street.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));

@@ -204,6 +204,8 @@ test.each<[time: string, exits: Exit[], goesTo: string, named?: string]>([
   ["19:45", [STREET, ["IF", "18:00", ""]], "СШ 12:00"],
   ["14:00", [SESSION], "ИФ 15:00"],
   ["16:59", [SESSION], "ИФ 15:00"],
+  // A whole day of sessions on one card.
+  ["17:44", [["IF", "11:00", ""]], "ИФ 11:00"],
   ["15:50", [SESSION, ["IF", "16:30", "17:30"]], "ИФ 15:00"],
   ["16:05", [["IF", "16:00", "17:00"], SESSION], "ИФ 16:00"],
   // Between two shifts it names the next one.
