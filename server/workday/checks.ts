@@ -70,6 +70,7 @@ export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] 
 /** `isAlone`: its photographer has no street work that day. */
 function isAtSession({ city, date }: Day, shift: Shift, moment: number, isAlone: boolean): boolean {
   const { start_time, end_time } = shift.fields;
+  if (!start_time) return isAlone;
   const typedAt = shift.typedTakings?.at;
   const start = momentOn(city, date, start_time);
   const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
@@ -92,7 +93,7 @@ export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.wo
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
   const ordered = inOrder(day, shifts);
   const street = ordered.filter((shift) => !isSession(shift));
-  const sessions = ordered.filter((shift) => isSession(shift) && shift.fields.start_time);
+  const sessions = ordered.filter(isSession);
   const session =
     sessions.findLast((shift) => isAtSession(day, shift, moment, false)) ??
     sessions.findLast((shift) => !street.length && isAtSession(day, shift, moment, true));

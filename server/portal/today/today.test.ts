@@ -206,6 +206,7 @@ test.each<[time: string, exits: Exit[], goesTo: string, named?: string]>([
   ["16:59", [SESSION], "ИФ 15:00"],
   // A whole day of sessions on one card.
   ["17:44", [["IF", "11:00", ""]], "ИФ 11:00"],
+  ["13:00", [["IF", "", ""]], "ИФ "],
   ["15:50", [SESSION, ["IF", "16:30", "17:30"]], "ИФ 15:00"],
   ["16:05", [["IF", "16:00", "17:00"], SESSION], "ИФ 16:00"],
   // Between two shifts it names the next one.
@@ -229,6 +230,6 @@ test.each<[time: string, exits: Exit[], goesTo: string, named?: string]>([
   const taken = shifts.filter(({ check_count }) => check_count > 0);
   const levels: Record<string, string> = { SSH: "СШ", IF: "ИФ" };
   expect(taken.map(({ level_code, start_time }) => `${levels[level_code]} ${start_time}`)).toEqual([goesTo]);
-  const isOut = exits.some(([, start, end]) => start <= time && (!end || time < end));
+  const isOut = exits.some(([, start, end]) => start !== "" && start <= time && (!end || time < end));
   expect([`${level} ${startTime}`, state === "active"]).toEqual([named, isOut]);
 });
