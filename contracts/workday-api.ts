@@ -2,7 +2,7 @@
 
 import type { AddonDay } from "./addons";
 import type { CityDuelsOfDay, PhotographerDuel } from "./arena";
-import type { DayChecksSnapshot } from "./checks";
+import type { CheckItem, DayChecksSnapshot } from "./checks";
 import type { GameResult } from "./game";
 import type { OfflineCapabilityLease } from "./offline-operations";
 import type { RateValues } from "./rates";
@@ -62,8 +62,11 @@ export interface ChecksInQuestion {
   late: CheckTally;
   /** The sum of those that were changed or deleted. The total stayed as it was. */
   corrected: { before: number; now: number };
-  /** Of a check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. */
-  payment?: number;
+  /**
+   * A check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. A save moves
+   * it there only if it names it as its `payment`.
+   */
+  payment?: Pick<CheckItem, "id" | "amount">;
   /** What else the takings may be. */
   couldBe: number[];
 }

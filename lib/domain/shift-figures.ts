@@ -80,7 +80,7 @@ export function workdayChecksDisplay(data: WorkdayStripData, confirmedText: stri
 export function fallsShortOfChecks(row: WorkdayRow, checksTotal: number, checks: readonly CheckItem[]): boolean {
   const booked = checks.filter((check) => !check.voided && check.shiftId === String(row.savedId));
   const onTheirWay = Math.max(0, booked.reduce((sum, check) => sum + check.amount, 0) - row._checkTotal);
-  const { payment = 0 } = row._checksInQuestion ?? {};
+  const payment = row._checksInQuestion?.payment?.amount ?? 0;
   return checksTotal > 0 && isTakingsText(row.revenue) && parseMoney(row.revenue) + onTheirWay + payment < checksTotal;
 }
 

@@ -12,6 +12,14 @@ import "./shift-question.css";
 
 type Money = (amount: number) => string;
 
+interface Answer {
+  /** The takings. */
+  value: string;
+  label: string;
+  /** The check that it names as a session's payment: sent beside the takings. */
+  payment?: string;
+}
+
 export interface ShiftQuestion {
   /** What has happened, in parts of one sentence. None where the question says it all. */
   news: readonly string[];
@@ -19,7 +27,7 @@ export interface ShiftQuestion {
   sum: string;
   /** Marks the buttons of its answers, and so names what takes the chosen value. */
   action: string;
-  answers: readonly { value: string; label: string }[];
+  answers: readonly Answer[];
   /** The value that is chosen already where somebody has to answer now. */
   likely?: string;
   /** It may wait for the closing of the day. */
@@ -45,10 +53,14 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
   if (payment) {
     return {
       news: [],
-      sum: `Чек ${money(payment)} — оплата фотосессии?`,
+      sum: `Чек ${money(payment.amount)} — оплата фотосессии?`,
       action: "workday-set-takings",
       answers: [
-        ...couldBe.map((without) => ({ value: String(without), label: `Да, сбор ${money(without)}` })),
+        ...couldBe.map((without) => ({
+          value: String(without),
+          label: `Да, сбор ${money(without)}`,
+          payment: payment.id,
+        })),
         { value: String(revenue), label: `Нет, сбор ${money(revenue)}` },
       ],
       isCalm: true,
@@ -78,8 +90,9 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
  * Why takings go down to a sum that the question leaves open. Nobody is asked for a reason then: one press on its lowest answer would
  * take away as much.
  */
-export function whyLowered(checks: ChecksInQuestion | null | undefined, to: number): string {
-  if (checks?.payment) return checks.couldBe.includes(to) ? "Чек — оплата фотосессии" : "";
+export function whyLowered(checks: ChecksInQuestion | null | undefined, to: number, payment?: string): string {
+  if (checks?.payment)
+    return checks.payment.id === payment && checks.couldBe.includes(to) ? "Чек — оплата фотосессии" : "";
   if (!checks || to < Math.min(...checks.couldBe)) return "";
   return checks.added.count ? WERE_IN_TYPED : "Чеки исправили после ввода сбора";
 }
@@ -97,8 +110,8 @@ export function shiftQuestionHtml(question: ShiftQuestion, who: string, mayAnswe
   return html`<div class="${classes("workday-note is-conflict", isCalm && "is-calm")}"${rowName(who)}>${icon("receipt")}<span role="status">${questionTextHtml(question)}</span>${
     mayAnswer &&
     answers.map(
-      ({ value, label }) =>
-        html`<button class="btn btn-sm" type="button"${marksHtml({ [`data-${action}`]: value })}>${label}</button>`,
+      ({ value, label, payment }) =>
+        html`<button class="btn btn-sm" type="button"${marksHtml({ [`data-${action}`]: value, "data-payment": payment })}>${label}</button>`,
     )
   }</div>`;
 }

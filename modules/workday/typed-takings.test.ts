@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
-import { agree, at, press, ready, shows, type } from "../../tests/faults/hands";
+import { agree, at, explain, press, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { engine } from "./page";
 
@@ -15,7 +15,7 @@ async function openCard() {
     ({ fields }) => fields.employee_name === NAME,
   );
   const card = `.beta-row[data-saved-id="${shift?.id}"]`;
-  const { reload: read, toasts } = await mountScreen("today", "manager", { server });
+  const { reload: read, setOnline, toasts } = await mountScreen("today", "manager", { server });
   // Or the next test would find the sum among its own drafts.
   const untilSaved = () => expect.poll(() => engine.hasPendingWorkdayWrites()).toBe(false);
   return {
@@ -23,6 +23,7 @@ async function openCard() {
     shift,
     card,
     toasts,
+    setOnline,
     untilSaved,
     /** Beside another read it answers no, and the page asks again. */
     reload: () => expect.poll(() => read()).toBe(true),
@@ -83,6 +84,34 @@ test.each([
   const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
   const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
   expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);
+});
+
+test.each([
+  ["an answer that was refused for a later check still names it", true],
+  ["a typed total that happens to be the same does not", false],
+])("which check has paid a session: %s", async (_case, isAnswer) => {
+  const { server, shift, card, reload, setOnline, untilSaved } = await openCard();
+  const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
+  await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
+  const payment = server.switches.deliverCheck({ employee: NAME, amount: 5000 });
+  server.switches.deliverCheck({ employee: NAME, amount: 2000 });
+  await reload();
+  if (isAnswer) {
+    setOnline(false);
+    await press(`${card} [data-workday-set-takings="2000"]`);
+    await expect.poll(async () => (await globalThis.TarkelPWA?.queueRecords())?.length).toBe(1);
+    server.switches.deliverCheck({ employee: NAME, amount: 600 });
+    setOnline(true);
+    await globalThis.TarkelPWA?.flushQueue();
+    await press(`${card} [data-workday-takings=both]`);
+  } else {
+    await type(`${card} [data-field=revenue]`, "2000");
+    at(`${card} [data-field=revenue]`)?.blur();
+    await explain("Чек пробили дважды");
+  }
+  await expect.poll(() => shift?.fields.revenue).toBe(isAnswer ? 2600 : 2000);
+  await untilSaved();
+  expect(payment.shiftId !== shift?.id).toBe(isAnswer);
 });
 
 test("whoever types a sum that the card offers, or one between, is not asked for a reason", async () => {

@@ -1,9 +1,9 @@
 import type { PlannedExit, PortalPersonalPlan } from "../../contracts/portal-today";
 import { sumOf } from "../../lib/domain/money";
 import { CALL_IS_OPEN, isUnanswered } from "../../lib/domain/shift-board";
+import { presentShift } from "../portal/own-day";
 import { presentPoint } from "../portal/today/shift";
 import { bookingsOn } from "../shifts/places";
-import { shiftAt } from "../workday/checks";
 import type { Day, Shift } from "../workday/records";
 import { shiftsOfRow, statusOf } from "./actual";
 import { planOf } from "./plans";
@@ -54,7 +54,7 @@ export function personalPlan(day: Day, employeeId: string, shifts: readonly Shif
   const active = rows.filter(({ outcome }) => !outcome);
   const targetMinor = sumOf(active, (row) => row.targetMinor);
   const ofShiftsMinor = sumOf(shifts, ({ fields }) => fields.plan) * 100;
-  const shift = active.length === 1 ? shiftAt(day, shifts) : undefined;
+  const shift = active.length === 1 ? presentShift(day, shifts) : undefined;
   const plannedSource = targetMinor ? "schedule" : "";
   return {
     state: "ready",

@@ -30,9 +30,9 @@ const REASONS = {
 const enteredSales = cityRecords("portal.enteredSales", () => new Map<string, { sale: Sale; lines: string }>());
 
 /** The one of that time first. */
-function sellingShifts(day: Day, employee: Employee, time?: string): Shift[] {
+function sellingShifts(day: Day, employee: Employee, moment?: number): Shift[] {
   const shifts = ownShifts(day, employee);
-  const selling = shiftAt(day, shifts, time);
+  const selling = shiftAt(day, shifts, moment);
   return shifts.sort((one, other) => Number(other === selling) - Number(one === selling));
 }
 
@@ -88,9 +88,9 @@ function takeSale(call: Call, cabinet: Cabinet) {
   const known = enteredSales(city).get(slot);
   if (known && known.lines !== lines) throw keyReused();
   if (known) return { sale: ownSale(known.sale), dedup: true };
-  const { day, time, moment } = whenMade(call, cabinet);
+  const { day, moment } = whenMade(call, cabinet);
   const made = { clientKey, soldAt: moment };
-  const sale = recordSale(call, day, sellingShifts(day, employee, time), call.input.items, made);
+  const sale = recordSale(call, day, sellingShifts(day, employee, moment), call.input.items, made);
   enteredSales(city).set(slot, { sale, lines });
   return { sale: ownSale(sale), dedup: false };
 }

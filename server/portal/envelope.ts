@@ -1,5 +1,5 @@
 // What a check and a sale from the cabinet have in common: they may have waited on the device, and may come twice.
-import { cityOperationalDateIso, cityWallClock, parseTimestamp } from "../../lib/domain/dates";
+import { cityOperationalDateIso, parseTimestamp } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
 import { pluralize } from "../../lib/text";
 import type { Call } from "../ground/call";
@@ -47,9 +47,8 @@ function tooOld(days: number): string {
 }
 
 /**
- * The moment, the day and the city's time at which the person made the write; never later than now. A closed day, as every
- * day of a closed month, is refused in words that the outbox passes on: only the manager can have it opened by an owner, and the write
- * then goes through as it is.
+ * The moment and the day at which the person made the write; never later than now. A closed day, as every day of a closed month, is
+ * refused in words that the outbox passes on: only the manager can have it opened by an owner, and the write then goes through as it is.
  */
 export function whenMade({ world, input }: Call, { city }: Cabinet) {
   const said =
@@ -57,8 +56,8 @@ export function whenMade({ world, input }: Call, { city }: Cabinet) {
   if (said === undefined) throw new Refusal(400, "Время записи не подходит. Проверь дату на устройстве");
   const age = (world.now() - said) / DAY_MS;
   if (age > LONGEST_WAIT_DAYS) throw new Refusal(400, tooOld(Math.floor(age)));
-  const moment = new Date(Math.min(said, world.now()));
-  const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
+  const moment = Math.min(said, world.now());
+  const day = dayOf(city, cityOperationalDateIso(city.timezone, new Date(moment)));
   if (day.closedWith || isMoneyLocked(city, day.date)) throw new Refusal(422, DAY_CLOSED, { code: "DAY_CLOSED" });
-  return { day, time: cityWallClock(city.timezone, moment).time, moment: moment.getTime() };
+  return { day, moment };
 }

@@ -4,10 +4,11 @@ import type { ReceiptAudio } from "../../contracts/portal-checks";
 import { sumOf } from "../../lib/domain/money";
 import { gameSoFar } from "../gamification/results";
 import { type Employee, timestamp } from "../ground/world";
-import { shiftAt } from "../workday/checks";
+import { inOrder, shiftAt } from "../workday/checks";
 import { hasEnded, momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
 import { type Photographer, shiftsOf } from "../workday/shifts-of";
+import { isSession } from "../workday/takings";
 
 export function asPhotographer({ id, fullName }: Employee): Photographer {
   return { employeeId: id, fullName };
@@ -17,11 +18,14 @@ export function ownShifts(day: Day, employee: Employee): Shift[] {
   return shiftsOf(day, asPhotographer(employee));
 }
 
-/** Where they stand: in the street, or once that has ended, at a session that has not. */
-export function presentShift(day: Day, employee: Employee): Shift | undefined {
-  const shifts = ownShifts(day, employee);
-  const open = shifts.filter((shift) => !hasEnded(day, shift));
-  return shiftAt(day, open.length ? open : shifts);
+/** The one to which their check goes. Where that has ended in the street, they read of what is still to come. */
+export function presentShift(day: Day, shifts: readonly Shift[]): Shift | undefined {
+  const present = shiftAt(day, shifts);
+  if (present && (isSession(present) || !hasEnded(day, present))) return present;
+  const ordered = inOrder(day, shifts);
+  const now = day.city.world.now();
+  const next = ordered.find(({ fields }) => fields.start_time && momentOn(day.city, day.date, fields.start_time) > now);
+  return next ?? present ?? ordered.at(-1);
 }
 
 /** In the order of their arrival, deleted ones too: whoever finds theirs gone without a word enters them anew. */

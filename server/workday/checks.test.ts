@@ -92,7 +92,8 @@ test.each([
   const sell = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
   const { photoSalary } = (await read()).finance;
   const { shiftId: street, employeeId: employee_id } = sell(2300);
-  const person = { employee_id, employee_name: "Егор Лапин", start_time: "18:00", level_code: "IF" };
+  const hours = { start_time: "15:00", end_time: "16:00" };
+  const person = { employee_id, employee_name: "Егор Лапин", ...hours, level_code: "IF" };
   const session = (await save({ client_key: "session", level_touched: true, ...person })).body.shift.id;
   const ids = { street, session };
   for (const step of steps) {

@@ -57,24 +57,50 @@ function recordOnShift(
   return check;
 }
 
+const QUARTER_MS = 15 * 60_000;
+const HOUR_MS = 4 * QUARTER_MS;
+const USUAL_SESSION_MS = 1.5 * HOUR_MS;
+
+/** Sorts by their start. A shift without one comes first. */
+export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] {
+  const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(city, date, fields.start_time) : 0);
+  return shifts.toSorted((one, other) => startOf(one) - startOf(other));
+}
+
+/** `isAlone`: its photographer has no street work that day. */
+function isAtSession({ city, date }: Day, shift: Shift, moment: number, isAlone: boolean): boolean {
+  const { start_time, end_time } = shift.fields;
+  if (!start_time) return isAlone;
+  const typedAt = shift.typedTakings?.at;
+  const start = momentOn(city, date, start_time);
+  const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
+  if (isAlone) {
+    // One card may stand for a whole day of sessions: it has no end yet, and its takings are those of its checks.
+    const goesOn = !end_time && !typedAt;
+    return start - HOUR_MS <= moment && (goesOn || moment < end + HOUR_MS);
+  }
+  const hasPaid = typedAt !== undefined && start <= typedAt && typedAt <= moment;
+  return start <= moment && moment < end + QUARTER_MS && !hasPaid;
+}
+
 /**
- * Whoever has a street shift punches for the street: what a session brings is typed on its card, or entered for it by a manager.
- * Of several it is the one that ran at that time: a check may have waited on a phone, and an end may be entered in
+ * Where a photographer stands at that moment, and so where their check goes. At an individual session, and for a quarter of an hour after
+ * it, its client pays, until its sum has been typed. Whoever has no street work that day may also be paid an hour before or after. All
+ * else is sold in the street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in
  * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
-export function shiftAt(
-  day: Day,
-  shifts: readonly Shift[],
-  time = cityTime(day.city.world, day.city),
-): Shift | undefined {
-  const moment = momentOn(day.city, day.date, time);
+export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.world.now()): Shift | undefined {
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
-  const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(day.city, day.date, fields.start_time) : 0);
-  const street = shifts.filter((shift) => !isSession(shift));
-  const inOrder = (street.length ? street : shifts).toSorted((one, other) => startOf(one) - startOf(other));
-  const unfinished = inOrder.filter(({ fields }) => !hasCome(fields.end_time));
+  const ordered = inOrder(day, shifts);
+  const street = ordered.filter((shift) => !isSession(shift));
+  const sessions = ordered.filter(isSession);
+  const session =
+    sessions.findLast((shift) => isAtSession(day, shift, moment, false)) ??
+    sessions.findLast((shift) => !street.length && isAtSession(day, shift, moment, true));
+  if (session) return session;
+  const unfinished = street.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));
-  return running.at(-1) ?? unfinished[0] ?? inOrder.at(-1);
+  return running.at(-1) ?? unfinished[0] ?? street.at(-1);
 }
 
 /** Goes to the photographer's exit of that time; a first check opens the shift. */
@@ -88,7 +114,7 @@ export function recordCheck(
 ): Check {
   demandOpen(day);
   const time = cityTime(author.world, day.city, madeAt);
-  let shift = shiftAt(day, shiftsOf(day, person), time);
+  let shift = shiftAt(day, shiftsOf(day, person), madeAt);
   if (!shift) {
     const employee = cardOfPerson(day.city, person.employeeId ?? "");
     const { currencyCode } = day.city;

@@ -105,12 +105,12 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
 }
 
 /**
- * Whoever takes the check out of the street's takings that is just the session's sum has said that it is its payment. Answers whether
- * somebody has.
+ * For an answer that names the check which has paid a session. Once the street's takings have moved on, so that they would be others
+ * without it, it is a sum like any other.
  */
-function putToSession(author: Author, day: Day, shift: Shift, revenue: number): boolean {
+function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, revenue: number): void {
   const payment = paymentInStreet(day, shift);
-  if (payment?.takings !== revenue) return false;
+  if (!payment || payment.check.id !== checkId || payment.takings !== revenue) return;
   const { check, session, typed } = payment;
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
   shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
@@ -121,7 +121,6 @@ function putToSession(author: Author, day: Day, shift: Shift, revenue: number): 
     noteTypedTakings(day, session, author.world.now());
     session.revisions.takings = day.revision;
   });
-  return true;
 }
 
 /**
@@ -158,7 +157,8 @@ function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
   const fields = readTypedFields(day, body, shift.fields);
-  const isPayment = body.revenue !== undefined && putToSession(author, day, shift, fields.revenue);
+  if (body.payment !== undefined) putToSession(author, day, shift, body.payment, fields.revenue);
+  else if (body.revenue !== undefined && fields.revenue === shift.fields.revenue) agreeToChecks(author, day, shift);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
@@ -167,7 +167,6 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (body.revenue !== undefined && !isPayment && fields.revenue === before.revenue) agreeToChecks(author, day, shift);
   if (!changes.length) return shift;
   const note = {
     action: "work_day.shift_edit",

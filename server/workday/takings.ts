@@ -85,7 +85,11 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
   if (payment) {
     const none = { count: 0, amount: 0, time: "" };
     const nothingElse = { typed: fields.revenue, added: none, late: none, corrected: { before: 0, now: 0 } };
-    return { ...nothingElse, payment: payment.check.amount, couldBe: [payment.takings] };
+    return {
+      ...nothingElse,
+      payment: { id: payment.check.id, amount: payment.check.amount },
+      couldBe: [payment.takings],
+    };
   }
   if (!typed) return null;
   const checks = activeChecks(day, shift);

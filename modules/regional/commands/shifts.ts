@@ -36,8 +36,12 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   }
 
   /** Nothing when the person declines. */
-  async function reasonToLower({ city, shift }: ListedShift, revenue: number): Promise<DangerDecision | null> {
-    const reason = whyLowered(shift.checks_in_question, revenue);
+  async function reasonToLower(
+    { city, shift }: ListedShift,
+    revenue: number,
+    payment?: string,
+  ): Promise<DangerDecision | null> {
+    const reason = whyLowered(shift.checks_in_question, revenue, payment);
     if (reason) return { reason, proof: null };
     const amount = (value: number) => money(value, currencyOf(city));
     return host.danger({
@@ -154,9 +158,10 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (!listed) return;
     const { city, date, shift } = listed;
     const revenue = Number(takings);
-    const decision = revenue < shift.revenue && (await reasonToLower(listed, revenue));
+    const { payment } = button.dataset;
+    const decision = revenue < shift.revenue && (await reasonToLower(listed, revenue, payment));
     if (decision === null) return;
-    const body = { city, date, id: shift.id, expected_revision: shift.revision, revenue, ...decision };
+    const body = { city, date, id: shift.id, expected_revision: shift.revision, revenue, payment, ...decision };
     const outcome = await write({ path: PATH, body, control: button });
     if (!isFailed(outcome)) drafts.release(key, "revenue");
     region.repaint();

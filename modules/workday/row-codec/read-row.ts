@@ -61,7 +61,7 @@ const STORED_FLAGS = [
   "_routeDraftDirty",
 ] as const;
 
-const STORED_TEXTS = ["_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
+const STORED_TEXTS = ["_payment", "_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
 const STORED_NUMBERS = ["_serverRevenue", "duel_stake_amount", "duel_stake_minor"] as const;
 
 export function asServerId(value: unknown): ServerId | null {
@@ -95,20 +95,21 @@ function readRoute(points: unknown): RoutePoint[] {
 }
 
 export function readChecksInQuestion(value: unknown): ChecksInQuestion | undefined {
-  const { typed, corrected, couldBe, ...question } = asRecord(value);
+  const { typed, corrected, couldBe, payment, ...question } = asRecord(value);
   if (!Array.isArray(couldBe)) return undefined;
   const tally = (name: "added" | "late") => {
     const { count, amount, time } = asRecord(question[name]);
     return { count: asNumber(count), amount: asNumber(amount), time: asText(time) };
   };
   const { before, now } = asRecord(corrected);
+  const { id, amount } = asRecord(payment);
   return {
     typed: asNumber(typed),
     added: tally("added"),
     late: tally("late"),
     corrected: { before: asNumber(before), now: asNumber(now) },
     couldBe: couldBe.map((sum) => asNumber(sum)),
-    ...(question.payment !== undefined && { payment: asNumber(question.payment) }),
+    ...(id !== undefined && { payment: { id: asText(id), amount: asNumber(amount) } }),
   };
 }
 

@@ -13,11 +13,10 @@ import type { Employee } from "../../ground/world";
 import { totalOf } from "../../pay/payout";
 import { daysInEveryCity, otherCitiesOf, peopleOn } from "../../pay/people";
 import { payoutsTo } from "../../payroll/records";
-import { shiftAt } from "../../workday/checks";
 import { shiftPay, shiftPercent } from "../../workday/finance";
 import { levelOn } from "../../workday/first-shift";
 import type { Day } from "../../workday/records";
-import { ownShifts, receiptAudio } from "../own-day";
+import { ownShifts, presentShift, receiptAudio } from "../own-day";
 import { bonusesWithin, otherPayOf } from "../own-pay";
 
 /** The receipt sounds refuse a longer feed. */
@@ -73,7 +72,7 @@ export function earningsLive(day: Day, employee: Employee) {
   const takings = sumOf(shifts, ({ fields }) => fields.revenue);
   const plan = sumOf(shifts, ({ fields }) => fields.plan);
   const rate = { salary: sumOf(pay, ({ salary }) => salary), trainee: sumOf(pay, ({ trainer }) => trainer) };
-  const running = shiftAt(day, shifts);
+  const running = presentShift(day, shifts);
   const duels = peopleOn(day.city, day.date).find(({ employeeId }) => employeeId === employee.id)?.duelAdjustment ?? 0;
   const ranks = rankProgress(day.city, takings);
   const figures: PortalEarningsLive = {

@@ -4,7 +4,7 @@ import { isManagement } from "../../ground/rights";
 import type { Author, City, Employee } from "../../ground/world";
 import { runningDay } from "../../workday/days";
 import { saveShift } from "../../workday/shifts";
-import { presentShift } from "../own-day";
+import { ownShifts, presentShift } from "../own-day";
 import { powerbanksOf } from "./records";
 
 const gearTrail = auditTrail<{ city: City; employee: Employee }>({
@@ -22,7 +22,7 @@ const gearTrail = auditTrail<{ city: City; employee: Employee }>({
 export function saveGear(author: Author, city: City, employee: Employee, changed: Partial<PortalGear>): void {
   const { camera = employee.camera, powerbank } = changed;
   const day = runningDay(city.world, city);
-  const shift = presentShift(day, employee);
+  const shift = presentShift(day, ownShifts(day, employee));
   if (changed.camera && shift && !day.closedWith) saveShift(author, day, { id: shift.id, camera });
   gearTrail.changed(author, { city, employee }, { action: "employee.update" }, () => {
     employee.camera = camera;

@@ -35,26 +35,27 @@ export function presentPoint(day: Day, { fields }: Shift): string {
   return (moved ?? fields).location_name;
 }
 
-function stateOf(day: Day, shift: Shift | undefined): string {
+/** Between two shifts nobody is through with the day. */
+function stateOf(day: Day, shifts: readonly Shift[], shift: Shift | undefined): string {
   if (day.closedWith) return "closed";
   if (!shift) return "none";
-  if (hasEnded(day, shift)) return "completed";
+  if (shifts.every((each) => hasEnded(day, each))) return "completed";
   return hasStarted(day, shift) ? "active" : "scheduled";
 }
 
 /** The manager may have put another camera on the shift than the one on the card. */
 export function gearOf(day: Day, employee: Employee) {
-  const camera = presentShift(day, employee)?.fields.camera ?? employee.camera;
+  const camera = presentShift(day, ownShifts(day, employee))?.fields.camera ?? employee.camera;
   return { camera, powerbank: powerbanksOf(day.city.world).has(employee.id) };
 }
 
 export function homeShift(day: Day, employee: Employee): PortalHomeShift {
   const shifts = ownShifts(day, employee);
-  const shift = presentShift(day, employee);
+  const shift = presentShift(day, shifts);
   const givenAway = checksGivenAway(day, asPhotographer(employee));
   return {
     exists: Boolean(shift),
-    state: stateOf(day, shift),
+    state: stateOf(day, shifts, shift),
     location: shift ? presentPoint(day, shift) : "",
     date: dayWithWeekday(day.date),
     startTime: shift?.fields.start_time ?? "",

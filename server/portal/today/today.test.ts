@@ -12,7 +12,7 @@ import type {
 import type { RosterEmployee } from "../../../contracts/team";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { sumOf } from "../../../lib/domain/money";
-import { TEST_DATE } from "../../in-process";
+import { startInProcess, TEST_DATE } from "../../in-process";
 import { awardsOf } from "../../pay/awards";
 import { openWorkday } from "../../workday/workday.fixture";
 
@@ -186,4 +186,50 @@ test("a photographer who moves to another city keeps their tasks and the checks 
   const mover = employees.find(({ id }) => id === server.account("photographer").employeeId);
   expect((await owner.post("/api/employees", { ...mover, city: "primorsk" })).status).toBe(200);
   expect(await seen()).toEqual(before);
+});
+
+type Exit = [level: string, start: string, end: string, typed?: number];
+const STREET: Exit = ["SSH", "12:00", ""];
+const ENDED_STREET: Exit = ["SSH", "12:00", "17:30"];
+const SESSION: Exit = ["IF", "15:00", "16:00"];
+
+test.each<[time: string, exits: Exit[], goesTo: string, named?: string]>([
+  ["14:55", [STREET, SESSION], "СШ 12:00"],
+  ["15:00", [STREET, SESSION], "ИФ 15:00"],
+  ["16:14", [STREET, SESSION], "ИФ 15:00"],
+  ["16:15", [STREET, SESSION], "СШ 12:00"],
+  // Its client has paid.
+  ["15:30", [STREET, ["IF", "15:00", "16:00", 5000]], "СШ 12:00"],
+  ["18:20", [ENDED_STREET, ["IF", "18:00", ""]], "ИФ 18:00"],
+  ["19:45", [STREET, ["IF", "18:00", ""]], "СШ 12:00"],
+  ["14:00", [SESSION], "ИФ 15:00"],
+  ["16:59", [SESSION], "ИФ 15:00"],
+  // A whole day of sessions on one card.
+  ["17:44", [["IF", "11:00", ""]], "ИФ 11:00"],
+  ["13:00", [["IF", "", ""]], "ИФ "],
+  ["15:50", [SESSION, ["IF", "16:30", "17:30"]], "ИФ 15:00"],
+  ["16:05", [["IF", "16:00", "17:00"], SESSION], "ИФ 16:00"],
+  // Between two shifts it names the next one.
+  ["17:40", [ENDED_STREET, ["IF", "18:00", ""]], "СШ 12:00", "ИФ 18:00"],
+  ["13:00", [SESSION], "СШ 13:00", "ИФ 15:00"],
+])("at %s a check beside %j goes to %s, as the phone says", async (time, exits, goesTo, named = goesTo) => {
+  const server = startInProcess();
+  const [date, city, employee_name] = ["2026-08-03", "severogorsk", "Тимур Садыков"];
+  const at = (hour: string) => server.switches.setClock(`${date}T${hour}:00+03:00`);
+  const employee_id = server.world.cities[0]?.employees.find(({ fullName }) => fullName === employee_name)?.id;
+  for (const [place, [level_code, start_time, end_time, revenue]] of exits.entries()) {
+    at(revenue ? start_time : "09:00");
+    const body = { city, date, client_key: `${place}`, employee_id, employee_name, level_touched: true };
+    await server.api("owner").post("/api/work-day/shift", { ...body, level_code, start_time, end_time, revenue });
+  }
+  at(time);
+  const phone = server.api("photographer2");
+  const { level, startTime, state } = (await phone.get<Home>("/api/my/home")).body.shift;
+  await phone.post("/api/my/check", { amount: 700, client_key: "sale" });
+  const { shifts } = (await server.api("owner").get<WorkDayReply>(`/api/work-day?city=${city}&date=${date}`)).body;
+  const taken = shifts.filter(({ check_count }) => check_count > 0);
+  const levels: Record<string, string> = { SSH: "СШ", IF: "ИФ" };
+  expect(taken.map(({ level_code, start_time }) => `${levels[level_code]} ${start_time}`)).toEqual([goesTo]);
+  const isOut = exits.some(([, start, end]) => start !== "" && start <= time && (!end || time < end));
+  expect([`${level} ${startTime}`, state === "active"]).toEqual([named, isOut]);
 });
