@@ -217,7 +217,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     const kind = EYEBROWS[draft.kind][editId ? "corrected" : "added"];
     paint(
       elements.expenseDialogKind,
-      dotted([kind, city && html`${cityDot(draft.city)}${typed(city)}`].filter(Boolean)),
+      dotted([kind, city && html`${cityDot(draft.city)} ${typed(city)}`].filter(Boolean)),
     );
     paintText(elements.expenseDialogTitle, editId ? "Исправить и отправить повторно" : TITLES[draft.kind]);
     renderExpenseStaged();
