@@ -357,6 +357,11 @@ describe("a shift that gets its person by hand", () => {
     ["also if it was there before", [{ revenue: 500 }, KIRILL], THEIRS],
     ["keeps what was typed", [{ ...KIRILL, plan: 8000 }], { ...THEIRS, plan: 8000 }],
     ["is theirs to change", [KIRILL, UNSAID], UNSAID],
+    [
+      "keeps the usual plan, too, if it was typed over theirs",
+      [KIRILL, { ...THEIRS, plan: 5000 }, { ...THEIRS, plan: 5000, ...DARYA }],
+      { plan: 5000, location_name: "Вокзальная" },
+    ],
     ["takes none for a session", [{ ...KIRILL, ...SESSION }], UNSAID],
     ["leaves the plan to the street if it becomes one", [KIRILL, { ...THEIRS, ...SESSION }], { ...THEIRS, plan: 5000 }],
     [

@@ -2,6 +2,7 @@
 import type { WorkShiftFields } from "../../contracts/workday-api";
 import { isCalled } from "../../lib/domain/checks";
 import { addDaysIso } from "../../lib/domain/dates";
+import { usualShiftPlan } from "../../lib/domain/usual-money";
 import { readDate } from "../ground/fields";
 import { type City, cardOfPerson } from "../ground/world";
 import { employeeIdOf, personKey, personNamed } from "../pay/day-people";
@@ -90,7 +91,7 @@ export function plannedTeaching(day: Day, fields: WorkShiftFields): Partial<Work
 }
 
 /**
- * A person's point and plan of the day. It is one plan for the whole day, so a second shift, or a session, does not count it again.
+ * A person's point and plan of the day. It is one plan for the whole day, so a second shift, or a session, has the usual one.
  * `others` are the day's shifts without this one.
  */
 export function plannedPlace(
@@ -99,7 +100,8 @@ export function plannedPlace(
   others = liveShifts(day),
 ): Partial<Pick<WorkShiftFields, "plan" | "location_name">> {
   const person = { employeeId: fields.employee_id, fullName: fields.employee_name };
-  if (isSession({ fields }) || shiftsOf(day, person, others).some((shift) => !isSession(shift))) return {};
+  const isCounted = shiftsOf(day, person, others).some((shift) => !isSession(shift));
+  if (isCounted || isSession({ fields })) return { plan: usualShiftPlan(day.city.currencyCode) };
   const row = plannedRow(day, fields);
   const plan = Math.round((row?.targetMinor ?? 0) / 100);
   return { ...(plan > 0 && { plan }), ...(row?.locationName && { location_name: row.locationName }) };

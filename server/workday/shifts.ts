@@ -38,7 +38,7 @@ import {
   withTakings,
 } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, isSession, noteTypedTakings, paymentInStreet } from "./takings";
+import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -124,19 +124,16 @@ function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, 
 }
 
 /**
- * The point and the plan that the day's plan has for whoever has the shift now, as far as nobody has typed others: neither the usual
- * plan nor what the former name has brought was typed. Who is not in the plan stands in for the former one.
+ * The point and the plan that the day's plan has for whoever has the shift now. What differs from those of the former one was typed, and
+ * stays. Who is not in the plan stands in for the former one.
  */
 function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
   const others = liveShifts(day).filter((shift) => shift.fields !== stored);
-  const usual = blankShiftFields(day.city.currencyCode).plan;
-  const former = plannedPlace(day, stored, others);
-  const own = { ...(isSession({ fields }) && { plan: usual }), ...plannedPlace(day, fields, others) };
-  const isPlanTyped = ![usual, former.plan].includes(fields.plan);
-  const isPointTyped = !["", former.location_name].includes(fields.location_name);
+  const former = { ...blankShiftFields(day.city.currencyCode), ...plannedPlace(day, stored, others) };
+  const own = { ...fields, ...plannedPlace(day, fields, others) };
   return {
-    plan: (!isPlanTyped && own.plan) || fields.plan,
-    location_name: (!isPointTyped && own.location_name) || fields.location_name,
+    plan: fields.plan === former.plan ? own.plan : fields.plan,
+    location_name: fields.location_name === former.location_name ? own.location_name : fields.location_name,
   };
 }
 
@@ -145,14 +142,11 @@ function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
  * manager has chosen a level, a trainer or a referrer by hand, neither level nor mentor is filled in.
  */
 function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
-  const fields = readShiftFields(day.city, body, stored);
-  const isRenamed = fields.employee_name !== stored.employee_name;
-  // A session gets its name first, and the day's plan with it.
-  if (!isRenamed && isSession({ fields }) === isSession({ fields: stored })) return fields;
-  const placed = { ...fields, ...placeOf(day, fields, stored) };
+  const typed = readShiftFields(day.city, body, stored);
+  const fields = { ...typed, ...placeOf(day, typed, stored) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
-  if (isMeant || !isRenamed) return placed;
-  return { ...placed, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
+  if (isMeant || fields.employee_name === stored.employee_name) return fields;
+  return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
