@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { endTellingOfNew, tellOfNew } from "../../../lib/dom/new-rows";
-import { noteMoved } from "../../../lib/dom/not-taken";
+import { noteMoved, wasTooSoon } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -33,9 +33,6 @@ interface Arrangement {
 }
 
 const QUESTION = ".workday-note";
-
-/** The press that leaves a field brings the cards that waited for it, and nobody has read them when it ends. */
-const SEEN_MS = 1000;
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -102,8 +99,9 @@ function arrange(choice: string, list: ShiftListView, grouped: boolean): Arrange
   return { choice, rowIds, slots: slotsOf(list, grouped) };
 }
 
+/** Before the last press: one that leaves a field brings the cards that waited for it. */
 export function hasBeenSeen({ id }: WorkdayRow): boolean {
-  return performance.now() - (arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY) >= SEEN_MS;
+  return !wasTooSoon(arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY);
 }
 
 /** A new check changes one card of the day, or two. */
