@@ -27,12 +27,17 @@ type Slot = { rowId: string } | ListItem;
 interface Arrangement {
   /** The order, filter and grouping that it was made for. */
   choice: string;
-  /** Since when each row has had its place. */
+  /** Since when each row can have been noticed. */
   rowIds: ReadonlyMap<string, number>;
   slots: Slot[];
+  /** Other rows wait until the operator leaves a field. */
+  isBehind?: true;
 }
 
 const QUESTION = ".workday-note";
+
+/** Whoever leaves a field is on the way to something else, on a phone through a menu, and notices only then which cards have waited. */
+const UNNOTICED_MS = 5000;
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -94,12 +99,12 @@ function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
 }
 
 function arrange(choice: string, list: ShiftListView, grouped: boolean): Arrangement {
-  const now = performance.now();
-  const rowIds = new Map(state.rows.map(({ id }) => [id, arrangement?.rowIds.get(id) ?? now]));
+  const since = performance.now() + (arrangement?.isBehind ? UNNOTICED_MS : 0);
+  const rowIds = new Map(state.rows.map(({ id }) => [id, arrangement?.rowIds.get(id) ?? since]));
   return { choice, rowIds, slots: slotsOf(list, grouped) };
 }
 
-/** Before the last press: one that leaves a field brings the cards that waited for it. */
+/** Before the last press. */
 export function hasBeenSeen({ id }: WorkdayRow): boolean {
   return !wasTooSoon(arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY);
 }
@@ -227,7 +232,10 @@ export function paintCards(full = false, isNews = false): void {
   if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
     arrangement = arrange(choice, list, grouped);
     if (newcomers) endTellingOfNew(place);
-  } else if (newcomers) tellOfNew(place, newcomers);
+  } else if (newcomers) {
+    arrangement.isBehind = true;
+    tellOfNew(place, newcomers);
+  }
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());
