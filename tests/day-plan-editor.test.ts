@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { DayPlanReply } from "../contracts/day-plan";
 import { type App, expect, test } from "./support/app";
+import { button, openWorkday, storedDay } from "./support/business-day";
 
 const SAVED = "Изменения сохранены";
 
@@ -19,6 +20,13 @@ async function savedRoster(app: App) {
   const path = "/api/operations/day-plan?city=severogorsk&date=tomorrow";
   return (await app.api("manager").get<DayPlanReply>(path)).body.roster;
 }
+
+test("whoever is led to the city's plan finds it unfolded on a phone, too", async ({ app }) => {
+  storedDay(app).plan = 0;
+  const page = await openWorkday(app, "manager", { phone: true });
+  await button(page, "Закрыть смену").tap();
+  await expect(editorOf(page).locator("[name=teamPlan]")).toBeFocused();
+});
 
 test("on a phone a person is added and filled in field by field", async ({ app }) => {
   const page = await app.open("manager", { route: "today", phone: true });

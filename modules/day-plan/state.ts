@@ -235,7 +235,7 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     pointPicker: null,
     addOpen: false,
     search: "",
-    planExpanded: !mobile(),
+    planExpanded: !mobile() || options.focus === "city-plan",
     guidanceExpanded: false,
     pointsExpanded: false,
     details: new Set(),

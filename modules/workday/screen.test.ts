@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { RosterEmployee } from "../../contracts/team";
 import { sleep } from "../../lib/async";
+import { MEANT_MS } from "../../lib/dom/not-taken";
 import { addDaysIso } from "../../lib/domain/dates";
 import { parseMoney } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
@@ -459,13 +460,20 @@ test("an archived city's workday offers nothing that the server would refuse, an
   expect(find<HTMLInputElement>("#planInput").readOnly).toBe(true);
 });
 
-test("a photographer whose first check came while the caret stood in a card gets no second shift by hand", async () => {
+test.each([
+  ["at once", false],
+  ["through a menu", true],
+])("a photographer whose first check waited for the caret gets no second shift by hand, %s", async (_way, hasMenu) => {
   const { server, reload } = await mountScreen("today", "manager");
   await type('.beta-row [data-field="revenue"]', "12000");
   await userEvent.keyboard("{Enter}");
   server.switches.deliverCheck({ employee: "Дарья Соколова", amount: 1300 });
   await reload();
   await expect.poll(() => textOf(".new-rows")).toBe("Новых: 1");
+  if (hasMenu) {
+    find('.beta-row [data-field="revenue"]:focus').blur();
+    await sleep(2 * MEANT_MS);
+  }
   await userEvent.click(find("#addRowButton"));
   await userEvent.keyboard("Дарья Соколова{Enter}");
   const card = `[data-row-id="${document.activeElement?.closest<HTMLElement>("[data-row-id]")?.dataset.rowId}"]`;

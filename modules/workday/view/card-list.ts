@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { endTellingOfNew, tellOfNew } from "../../../lib/dom/new-rows";
-import { noteMoved } from "../../../lib/dom/not-taken";
+import { noteMoved, wasTooSoon } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -27,15 +27,17 @@ type Slot = { rowId: string } | ListItem;
 interface Arrangement {
   /** The order, filter and grouping that it was made for. */
   choice: string;
-  /** Since when each row has had its place. */
+  /** Since when each row can have been noticed. */
   rowIds: ReadonlyMap<string, number>;
   slots: Slot[];
+  /** Other rows wait until the operator leaves a field. */
+  isBehind?: true;
 }
 
 const QUESTION = ".workday-note";
 
-/** The press that leaves a field brings the cards that waited for it, and nobody has read them when it ends. */
-const SEEN_MS = 1000;
+/** Whoever leaves a field is on the way to something else, on a phone through a menu, and notices only then which cards have waited. */
+const UNNOTICED_MS = 5000;
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -97,13 +99,14 @@ function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
 }
 
 function arrange(choice: string, list: ShiftListView, grouped: boolean): Arrangement {
-  const now = performance.now();
-  const rowIds = new Map(state.rows.map(({ id }) => [id, arrangement?.rowIds.get(id) ?? now]));
+  const since = performance.now() + (arrangement?.isBehind ? UNNOTICED_MS : 0);
+  const rowIds = new Map(state.rows.map(({ id }) => [id, arrangement?.rowIds.get(id) ?? since]));
   return { choice, rowIds, slots: slotsOf(list, grouped) };
 }
 
+/** Before the last press. */
 export function hasBeenSeen({ id }: WorkdayRow): boolean {
-  return performance.now() - (arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY) >= SEEN_MS;
+  return !wasTooSoon(arrangement?.rowIds.get(id) ?? Number.POSITIVE_INFINITY);
 }
 
 /** A new check changes one card of the day, or two. */
@@ -229,7 +232,10 @@ export function paintCards(full = false, isNews = false): void {
   if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
     arrangement = arrange(choice, list, grouped);
     if (newcomers) endTellingOfNew(place);
-  } else if (newcomers) tellOfNew(place, newcomers);
+  } else if (newcomers) {
+    arrangement.isBehind = true;
+    tellOfNew(place, newcomers);
+  }
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());
