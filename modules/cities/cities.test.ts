@@ -5,7 +5,7 @@ import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
-import { find } from "../../tests/support/on-page";
+import { find, textOf } from "../../tests/support/on-page";
 import { cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
 import { cityCreateIssueHelp, cityCreateProgressStats, cityCreateRetryLabel, stagesHtml } from "./progress";
 import { parseConnection } from "./record";
@@ -131,9 +131,11 @@ test("a share goes over a colleague's change of another one, and over theirs onl
   await changeBeside("25", { regional_pct: 0.1 });
   await expect.poll(shares).toEqual([0.25, 0.1]);
   await changeBeside("22", { admin_pct: 0.2 });
-  await expect.poll(() => find("#confirmDialog").textContent).toContain("Северогорск · Админ 20%");
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Северогорск · Админ 20%");
   expect(await shares()).toEqual([0.2, 0.1]);
-  await expect.poll(() => row(1, ".city-admin-input").value).toBe("20");
+  // The list may be read while the question stands.
+  await globals.loadAdminCities();
+  expect(row(1, ".city-admin-input").value).toBe("20");
   find("#confirmOkBtn").click();
   await expect.poll(shares).toEqual([0.22, 0.1]);
   await expect.poll(() => row(1, ".city-admin-input").value).toBe("22");

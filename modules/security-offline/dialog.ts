@@ -198,6 +198,8 @@ function show(
   if (!meant) return;
   selector.selectedIndex = choices.indexOf(meant) + 1;
   showChosen(defaults);
+  // A name that is typed at once would choose somebody else's row in the list of actions.
+  area.querySelector<HTMLElement>(".input")?.focus();
 }
 
 /** "Доступ и безопасность": security proposals made from the sections that are saved on the device. */

@@ -285,6 +285,7 @@ const ACTIONS = {
   "gallery.delete": "удалили галерею",
   "gallery.photo.upload": "добавили фото в галерею",
   "gallery.photo.delete": "удалили фото из галереи",
+  "photo.delete": "удалили фото из галереи",
   "shift_slot.create": "записали на смену",
   "shift_slot.delete": "убрали запись на смену",
   "shift_slot.request": "попросили смену",

@@ -2,6 +2,7 @@
 import type { AdminCity, CityManager } from "../../../contracts/cities";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { cityCreateFriendlyError, cityCreateLocalHelp } from "../help";
 import {
@@ -28,6 +29,7 @@ export type Standing =
   | { kind: "followed"; connection: Connection; interruption?: string };
 
 const ERROR = { tone: "bad", icon: "circle-alert" } as const;
+const ACCOUNT_BUTTON = html`<button class="btn btn-main" type="button" data-city-create="account">${icon("user-plus")}Создать аккаунт</button>`;
 const stagesText = (ready: number, all = 0) => `${ready}/${all || 12} этапов готово`;
 
 export function isStopped({ automation, provision }: Connection): boolean {
@@ -36,13 +38,12 @@ export function isStopped({ automation, provision }: Connection): boolean {
 }
 
 /** Somebody of its team may be its manager already. A protected account has the whole network. */
-export function lacksManager({ automation, managers }: Connection): boolean {
-  const isManager = ({ role, protected: isOfNetwork }: CityManager) => role === "city_lead" && !isOfNetwork;
-  return automation.overall === "ready" && !managers.some(isManager);
+function lacksManager(managers: readonly CityManager[]): boolean {
+  return !managers.some(({ role, protected: isOfNetwork }) => role === "city_lead" && !isOfNetwork);
 }
 
 function summaryOf(connection: Connection): Summary {
-  const { automation, provision } = connection;
+  const { automation, provision, managers } = connection;
   const { overall, stages, currentStage, stageAgeMinutes } = automation;
   const waiting = { tone: "info", icon: "clock" } as const;
   if (provision.status === "server_pending") {
@@ -50,9 +51,11 @@ function summaryOf(connection: Connection): Summary {
     return { title: "Ожидает серверной очереди", detail, ...waiting };
   }
   if (overall === "ready") {
-    const next = lacksManager(connection) && "Руководителю города нужен аккаунт";
+    const isMissing = lacksManager(managers);
+    const next = isMissing && "Руководителю города нужен аккаунт";
     const detail = ["Инфраструктура подключена", next].filter(Boolean).join(". ");
-    return { title: "Город готов", detail, tone: "good", icon: "circle-check-big" };
+    const action = isMissing && ACCOUNT_BUTTON;
+    return { title: "Город готов", detail, tone: "good", icon: "circle-check-big", action };
   }
   const help = cityCreateIssueHelp(automation, provision);
   if (provision.status === "retry_wait") {

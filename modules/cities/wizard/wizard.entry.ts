@@ -29,7 +29,7 @@ import { type Check, checksHtml } from "./checks";
 import { createDetails } from "./details";
 import { createDrafts } from "./draft";
 import { createFollower } from "./follower";
-import { isStopped, lacksManager, progressHtml, type Standing } from "./progress-view";
+import { isStopped, progressHtml, type Standing } from "./progress-view";
 import "./wizard.css";
 
 declare global {
@@ -124,8 +124,6 @@ export default defineEntry({
       progress: `Создаём ${city?.title || details.read().title}`,
     });
 
-    const awaitsManager = () => standing.kind === "followed" && lacksManager(standing.connection);
-
     function primary(): { label: string; icon: string; isHidden?: boolean } {
       if (step === "details") return { icon: "arrow-right", label: "Продолжить" };
       if (step === "team") return { icon: "scan-line", label: "Проверить" };
@@ -134,7 +132,6 @@ export default defineEntry({
         if (passed) return { icon: "circle-check-big", label: "Создать город" };
         return { icon: "refresh-cw", label: "Проверить снова" };
       }
-      if (awaitsManager()) return { icon: "user-plus", label: "Создать аккаунт" };
       const isHeldUp = standing.kind === "failed" || (standing.kind === "followed" && isStopped(standing.connection));
       return { icon: "refresh-cw", label: isBusy ? "Запускаем" : "Повторить этап", isHidden: !isHeldUp };
     }
@@ -374,7 +371,7 @@ export default defineEntry({
 
     async function submit(): Promise<void> {
       if (isBusy) return;
-      if (step === "progress" && city) return awaitsManager() ? giveAccount(city) : repeat(city);
+      if (step === "progress" && city) return repeat(city);
       const mayRepeat = step === "progress" && standing.kind === "failed" && standing.isUnknown;
       if (passed && (step === "preflight" || mayRepeat)) return create(passed);
       const body = bodyOfForm();
@@ -399,6 +396,7 @@ export default defineEntry({
         async "city-create"(action) {
           if (action === "back" && hasWayBack()) return goBack();
           // The passport lives among the settings, which need not be loaded under this wizard.
+          if (action === "account" && city) return giveAccount(city);
           if (action === "rates" && city) return globals.openCitySettings(city);
           if (action === "passport" && city && (await host.load("settings")))
             return globals.openCityAutomation(city.id);

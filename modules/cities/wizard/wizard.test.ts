@@ -4,7 +4,7 @@ import type { AdminCitiesReply } from "../../../contracts/cities";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { find } from "../../../tests/support/on-page";
+import { find, textOf } from "../../../tests/support/on-page";
 import { pauseBefore } from "./follower";
 import type { Connection } from "./progress-view";
 import { citySlugFromTitle } from "./slug";
@@ -59,9 +59,13 @@ test.each([
   await press("progress");
   await expect.poll(() => host.state.cities.map(({ code }) => code)).toContain("lesnoy");
   if (login === "manager") server.switches.grantCity(login, "lesnoy");
+  const places = () => [...dialog().querySelectorAll("footer .btn")].map((button) => button.getBoundingClientRect().x);
+  const before = places();
   server.switches.setClock(server.world.now() + 60_000);
-  await expect.poll(() => find("#cityCreateProgress .city-summary").textContent).toBe(`Город готов${detail}`);
-  expect(primary().hidden).toBe(login === "manager");
+  await expect.poll(() => textOf("#cityCreateProgress [role=status]")).toBe(`Город готов${detail}`);
+  expect(document.querySelectorAll("[data-city-create=account]")).toHaveLength(login === "manager" ? 0 : 1);
+  // Somebody may be about to press one of them.
+  expect(places()).toEqual(before);
 });
 
 test("the check says how to mend what it found, and shows what the server knows of the country", async () => {

@@ -31,7 +31,10 @@ test("the link from a city without a manager ends with their account, and an emp
   await globals.openTeamAccessCity("aksai", { section: "access", lacksManager: true });
   const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
   const login = dialog.getByLabelText("Логин", { exact: true });
-  await userEvent.fill(dialog.getByLabelText("Имя и фамилия"), "Ида Новикова");
+  const name = dialog.getByLabelText("Имя и фамилия");
+  // Whoever begins to type at once must not choose another action.
+  await expect.element(name).toHaveFocus();
+  await userEvent.fill(name, "Ида Новикова");
   await userEvent.fill(login, "Ida.N");
   await userEvent.fill(dialog.getByLabelText("Новый пароль"), "тайна-1234");
   await dialog.getByRole("button", { name: "Сохранить предложение" }).click();
