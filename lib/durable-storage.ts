@@ -11,6 +11,7 @@
  */
 import { waitAtMost } from "./async";
 import { deviceDatabase } from "./device-database";
+import { WEEK_MS } from "./durations";
 import { asNumber } from "./parse";
 import { readStored, storedKeys, writeStored } from "./storage";
 
@@ -32,7 +33,7 @@ const DATABASE = "tarkel-durable-records-v1";
 const STORE = "records";
 const STAMP_PREFIX = "tarkel:durable-stamp:";
 const WAIT_MS = 3000;
-const KEEP_REMOVALS_MS = 7 * 24 * 60 * 60 * 1000;
+const KEEP_REMOVALS_MS = WEEK_MS;
 
 const device = deviceDatabase(DATABASE, (database) => database.createObjectStore(STORE, { keyPath: "key" }));
 

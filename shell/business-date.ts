@@ -1,5 +1,6 @@
 import { dayAndMonth } from "../lib/domain/calendar";
 import { cityOperationalDateIso, isIsoDate } from "../lib/domain/dates";
+import { HOUR_MS } from "../lib/durations";
 import { expose, globals } from "../lib/globals";
 import { currentCityTz } from "./city-shell/current-city";
 import { routeNamedBy } from "./routing/route-choice";
@@ -9,7 +10,7 @@ import { elements, state } from "./state";
 import { showToast } from "./toast/toast";
 
 /** Without a touch or a key for so long, the person counts as away. */
-const LEFT_AFTER_MS = 2 * 3_600_000;
+const LEFT_AFTER_MS = 2 * HOUR_MS;
 
 let newestChoice = 0;
 /** The shown date, if it was that day's when it was opened. Empty if the person has chosen another date, which then stays. */

@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import type { LeadsReply } from "../contracts/hiring";
 import type { RemindersReply } from "../contracts/reminders";
 import type { TaskListReply } from "../contracts/tasks";
+import { DAY_MS } from "../lib/durations";
 import { expect, test } from "./support/app";
 import { button } from "./support/business-day";
 import { SLOW, startCold } from "./support/cold-start";
@@ -11,7 +12,6 @@ interface OwnProfile {
   employee: { full_name: string };
 }
 
-const DAY_MS = 86_400_000;
 const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
 
 async function visit(page: Page, route: string, untilShown: string): Promise<void> {

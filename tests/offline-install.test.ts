@@ -1,8 +1,7 @@
 import type { Page } from "@playwright/test";
+import { DAY_MS } from "../lib/durations";
 import { expect, test } from "./support/app";
 import { button } from "./support/business-day";
-
-const DAY_MS = 86_400_000;
 
 /** Answers whether the browser's own bar was held back. */
 function offerInstallation(page: Page): Promise<boolean> {

@@ -1,4 +1,5 @@
 // What may be set against what. The running day is never compared: until the evening every city would be far behind.
+import { DAY_MS } from "../durations";
 import { addMonthsIso, type Period, payrollRange } from "./calendar";
 import { addDaysIso } from "./dates";
 import { sumOf } from "./money";
@@ -32,7 +33,7 @@ export function comparedPeriods({ from, to }: Period, today: string): ComparedPe
   const yesterday = addDaysIso(today, -1);
   const last = to < yesterday ? to : yesterday;
   if (last < from) return null;
-  const days = Math.round((Date.parse(last) - Date.parse(from)) / 86_400_000) + 1;
+  const days = Math.round((Date.parse(last) - Date.parse(from)) / DAY_MS) + 1;
   return { current: { from, to: last }, previous: { from: addDaysIso(from, -days), to: addDaysIso(from, -1) } };
 }
 

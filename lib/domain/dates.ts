@@ -2,13 +2,13 @@
  * Calendar dates are "YYYY-MM-DD" texts. A zone is an IANA name; without one the device's own applies. Without a moment it
  * is now, by the server's clock: that of a device may be a day off, and would open another day's takings.
  */
+import { MINUTE_MS } from "../durations";
 import { serverNow } from "../net/server-clock";
 import { forTheSame } from "../once";
 
 /** A city's working day runs from this hour until the same hour of the next morning. */
 export const BUSINESS_DAY_START_HOUR = 8;
 
-const MINUTE_MS = 60_000;
 const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/;
 
 const FORMATS = {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DAY_MS } from "../durations";
 import {
   confirmedReadBoundary,
   displayReadBoundary,
@@ -7,7 +8,6 @@ import {
   sameReadObservation,
 } from "./read-boundary";
 
-const DAY_MS = 86_400_000;
 const [START, END] = ["2026-07-16T15:42:10.000Z", "2026-07-16T15:42:11.000Z"];
 
 function reply(changed: object = {}, beside: object = {}) {

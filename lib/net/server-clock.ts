@@ -1,8 +1,8 @@
 // A phone's clock may be wrong by days, and the moment of a sale decides on which day its money is counted.
+import { DAY_MS } from "../durations";
 import { readStored, writeStored } from "../storage";
 
 const SERVER_AHEAD = "tarkel:server-ahead";
-const DAY_MS = 86_400_000;
 /** Less may be the line's delay. */
 const NOTICEABLE_MS = 60_000;
 

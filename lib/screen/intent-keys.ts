@@ -1,5 +1,6 @@
 /** The key of one intent: the same content sent again carries the same key until the server has settled it. */
 import { canonicalJson } from "../canonical-json";
+import { DAY_MS } from "../durations";
 import { newClientKey } from "../net/client-key";
 import { asNumber, asRecord, asText, parseJson } from "../parse";
 import { readSession, readStored, writeSession, writeStored } from "../storage";
@@ -23,8 +24,6 @@ interface Intent {
   fingerprint: string;
   createdAt: number;
 }
-
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** As JSON every file is the same empty object. */
 function describeFile(_name: string, member: unknown): unknown {

@@ -18,6 +18,7 @@ import type { Host } from "../../contracts/host";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
 import { waitAtMost } from "../async";
+import { HOUR_MS } from "../durations";
 import { decodeReply, isRefusedRead, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
 import { liveSig, withoutObservation, withoutSyncTime } from "../net/live-signature";
 import { createTextMemo, takeText } from "../net/reply-text";
@@ -123,7 +124,6 @@ interface Held<Data> {
 const UNTOLD_MS = 1000;
 
 /** At a full hour a new day may begin in some city, and with it what a screen calls today, late or overdue. */
-const HOUR_MS = 3_600_000;
 
 /** Most replies differ from the last one in their time stamps only. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {

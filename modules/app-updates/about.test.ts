@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { HOUR_MS } from "../../lib/durations";
 import { globals } from "../../lib/globals";
 import { HOSTS, WEB_VERSION } from "../../lib/settings";
 import { find } from "../../page/page.fixture";
@@ -8,7 +9,6 @@ import { apkUpdateHref, normalizedSha256 } from "./android-package";
 
 const DIGEST = "a".repeat(64);
 const CHECK_KEY = "tk:bs-device-check:v1";
-const HOUR_MS = 3_600_000;
 
 /** The backup address is this server, unless the test blocks it. */
 async function openPane(server = startInProcess(), login = "manager") {

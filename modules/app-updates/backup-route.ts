@@ -4,6 +4,7 @@ import type { Html } from "../../contracts/html";
 import { copyText } from "../../lib/dom/clipboard";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import { DAY_MS } from "../../lib/durations";
 import { withinLimit } from "../../lib/net/request";
 import { asRecord } from "../../lib/parse";
 import { buttonHtml } from "../../lib/screen/look/controls";
@@ -63,7 +64,7 @@ interface RouteCheck {
 }
 
 const STORAGE_KEY = "tk:bs-device-check:v1";
-const FRESH_MS = 24 * 3_600_000;
+const FRESH_MS = DAY_MS;
 const PROBE_LIMIT_MS = 7000;
 
 const origin = globalThis.TarkelEdgeRoute?.fallbackOrigin ?? `https://${HOSTS.gatewayHost}`;

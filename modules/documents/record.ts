@@ -3,6 +3,7 @@
 import type { DocumentFolder, DocumentRecord } from "../../contracts/documents";
 import { daysText } from "../../lib/domain/counts";
 import { parseTimestamp } from "../../lib/domain/dates";
+import { DAY_MS, WEEK_MS } from "../../lib/durations";
 import { asNumber, asRecord, asText } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
 
@@ -15,7 +16,7 @@ export interface DriveFolder extends Omit<DocumentFolder, "_offlineCurrent"> {
   _offlineCurrent: unknown;
 }
 
-const RECENT_MS = 7 * 86_400_000;
+const RECENT_MS = WEEK_MS;
 const UPLOADED = new Intl.DateTimeFormat("ru-RU", {
   day: "2-digit",
   month: "short",
@@ -141,7 +142,7 @@ export function expiryOf({ expiresAt }: Pick<DriveDocument, "expiresAt">, now = 
   if (!year || !month || !day) return undefined;
   const today = new Date(now.getFullYear(), now.getMonth(), now.getDate());
   const last = new Date(Number(year), Number(month) - 1, Number(day));
-  const left = Math.round((last.getTime() - today.getTime()) / 86_400_000);
+  const left = Math.round((last.getTime() - today.getTime()) / DAY_MS);
   const date = `${day}.${month}.${year}`;
   if (left < 0) return { tone: "bad", text: `просрочен · ${date}` };
   if (left === 0) return { tone: "bad", text: "истекает сегодня" };

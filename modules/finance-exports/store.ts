@@ -1,4 +1,5 @@
 // The server's files, kept for a day under the account that asked for them.
+import { DAY_MS } from "../../lib/durations";
 
 export interface FinanceExportRecord {
   id: string;
@@ -24,7 +25,7 @@ export interface ExportGuard {
 const NOT_QUEUED = "Офлайн-доступ выключен. Запрос не добавлен";
 
 const PREFIX = "finance-export|";
-const LIFE_MS = 24 * 60 * 60 * 1000;
+const LIFE_MS = DAY_MS;
 
 let generation = 0;
 /** By the time that we hear of an account change, the offline layer has stopped naming the person. */

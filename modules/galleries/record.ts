@@ -4,6 +4,7 @@ import type { GalleryBaseline, GalleryWorkflow, ManagerGallery } from "../../con
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
 import { WORKFLOWS } from "../../lib/domain/gallery-workflows";
+import { HOUR_MS } from "../../lib/durations";
 import { serverNow } from "../../lib/net/server-clock";
 import { asNumber, asRecord, asText, firstText, isRecord } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
@@ -13,7 +14,6 @@ const MOST_LISTED = 200;
 export const LIST_PATH = `/api/galleries/active?limit=${MOST_LISTED}`;
 export const LIST_FAILURE = "Не удалось загрузить галереи";
 
-const HOUR_MS = 3_600_000;
 const CLOSES_SOON_HOURS = 12;
 
 export const isWorkflow = (value: string): value is GalleryWorkflow => Object.hasOwn(WORKFLOWS, value);

@@ -3,6 +3,7 @@
 import type { InterviewRecord, LeadRecord } from "../../contracts/hiring";
 import { cityWallClockToMs } from "../../lib/domain/dates";
 import { formatPhone } from "../../lib/domain/phone";
+import { MINUTE_MS } from "../../lib/durations";
 import { serverNow } from "../../lib/net/server-clock";
 import { readStoredJson, writeStoredJson } from "../../lib/storage";
 import type { Hiring, Part } from "./context";
@@ -11,7 +12,6 @@ import { isOpen } from "./interviews/sets";
 const REMINDER_LEAD_MIN = 60;
 const REMINDED_KEY = "tarkel-operations:reminded";
 const CALLBACK_REMINDED_KEY = "tarkel-operations:callback-reminded";
-const MINUTE_MS = 60_000;
 
 interface Reminder {
   /** A new date or time makes a new key, so a moved meeting is announced again. */

@@ -5,6 +5,7 @@ import { warnOnFailure } from "../../lib/async";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { patch } from "../../lib/dom/patch";
+import { HOUR_MS } from "../../lib/durations";
 import { globals } from "../../lib/globals";
 import { asTexts } from "../../lib/parse";
 import { readDataUrl } from "../../lib/screen/files/content";
@@ -13,7 +14,7 @@ import { shrinkPicture } from "../../lib/screen/files/picture";
 
 const POST_PHOTOS_MAX = 10;
 const SIDE = 1600;
-const KEPT_MS = 23 * 3_600_000;
+const KEPT_MS = 23 * HOUR_MS;
 
 const draftKey = (city: string) => `post-photos:${city}`;
 

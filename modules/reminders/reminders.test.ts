@@ -2,12 +2,11 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { NotificationsReply } from "../../contracts/notifications";
 import type { RemindersReply } from "../../contracts/reminders";
+import { DAY_MS } from "../../lib/durations";
 import { globals } from "../../lib/globals";
 import { find } from "../../page/page.fixture";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
-
-const DAY_MS = 86_400_000;
 
 const listed = () => [...document.querySelectorAll("#remList .rem-row")].map(({ textContent }) => textContent);
 const lineOf = (text: string) =>

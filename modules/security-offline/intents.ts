@@ -1,8 +1,9 @@
 import type { SecurityAction, SecurityIntent } from "../../contracts/offline-operations";
+import { DAY_MS } from "../../lib/durations";
 import { asText } from "../../lib/parse";
 import { actorRef, demandActor, outbox, signedInActor } from "./rows";
 
-const INTENT_LIFE_MS = 86_400_000;
+const INTENT_LIFE_MS = DAY_MS;
 /** On the window, after every change. */
 export const INTENT_EVENT = "tarkel:security-intent";
 const ACTIONS: readonly SecurityAction[] = ["passkey-create", "vk-bind"];

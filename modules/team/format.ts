@@ -6,12 +6,12 @@ import { isCalendarDate } from "../../lib/domain/dates";
 import { levelOnShift } from "../../lib/domain/levels";
 import { photoUrlOf } from "../../lib/domain/people";
 import { EMP_LEVEL_MAP, EMP_STATUS_MAP } from "../../lib/domain/staff-tables";
+import { DAY_MS } from "../../lib/durations";
 import type { Tone } from "../../lib/screen/look/tone";
 
 /** Lowest first. «0» and «СП» are levels too, but no steps of mastery. */
 export const EMP_LEVEL_SCALE: readonly string[] = ["P", "N", "SH", "SSH", "PRO"];
 
-const DAY_MS = 86_400_000;
 const TONES = { green: "good", blue: "info", amber: "warn", red: "bad", muted: "muted" } as const;
 
 export function levelLabel(code: string): string {

@@ -3,12 +3,11 @@ import type { Host } from "../../contracts/host";
 import type { WeatherReport, WorkdayWeatherOptions } from "../../contracts/weather";
 import { closest } from "../../lib/dom/dom";
 import { patch } from "../../lib/dom/patch";
+import { MINUTE_MS } from "../../lib/durations";
 import { requestWeather } from "../../lib/net/weather";
 import { type HeldReports, isFresh, isOfToday } from "./held-reports";
 import { markSurface } from "./parts";
 import { workdayWeatherHtml } from "./workday-view";
-
-const MINUTE_MS = 60_000;
 
 interface Line {
   element: HTMLElement;

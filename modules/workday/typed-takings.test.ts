@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { HOUR_MS } from "../../lib/durations";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
@@ -7,7 +8,6 @@ import { mountScreen } from "../../tests/support/mount-screen";
 import { engine } from "./page";
 
 const NAME = "Вера Зимина";
-const HOUR_MS = 3_600_000;
 
 async function openCard() {
   const server = startInProcess();

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { AccessDelegationsReply } from "../../contracts/account-access";
 import type { CityRecord } from "../../contracts/city";
+import { DAY_MS } from "../../lib/durations";
 import { type InProcessServer, startInProcess, TEST_NOW } from "../in-process";
 
 const PATH = "/api/access-delegations";
-const DAY_MS = 86_400_000;
 const LAST_DAY = "2026-07-18";
 
 const listFor = async (server: InProcessServer, login: string) =>

@@ -1,10 +1,11 @@
 import { termsBy } from "../../lib/domain/addon-catalogue";
+import { DAY_MS } from "../../lib/durations";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { type City, utcTime, type World } from "../ground/world";
 import type { CitySetting, ProductCard } from "./records";
 
 const CITY_WITHOUT_ADDONS = 2;
-const AGE_MS = 200 * 86_400_000;
+const AGE_MS = 200 * DAY_MS;
 
 /** Name, kind, recommended price, the price below which a sale is flagged, cost. */
 const PRODUCTS = [

@@ -1,11 +1,12 @@
 // Reads the conditions of a duel out of a request, in any of the forms' spellings.
 import type { DuelConditions, StakeMode } from "../../contracts/arena";
+import { MINUTE_MS } from "../../lib/durations";
 import { asText } from "../../lib/parse";
 import { readChoice, readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { City } from "../ground/world";
 import { businessDate, momentOn } from "../workday/days";
-import { MINUTE_MS, type TimeWindow } from "./duel";
+import type { TimeWindow } from "./duel";
 
 const MAX_STAKE = 1_000_000;
 const [SHORTEST_MINUTES, LONGEST_MINUTES] = [15, 720];

@@ -1,5 +1,6 @@
 // A duel's course: opened, confirmed, started, ended, settled or called off. Each step is one audit event.
 import type { AuditAction } from "../../lib/domain/audit/actions";
+import { MINUTE_MS } from "../../lib/durations";
 import type { AuditNote } from "../ground/audit";
 import type { DueWork } from "../ground/due-work";
 import { Refusal } from "../ground/http";
@@ -11,7 +12,7 @@ import { termsOn } from "../pay/terms";
 import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
 import { businessDate, dayOf, peekDay } from "../workday/days";
 import { type Day, liveShifts } from "../workday/records";
-import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
+import { citiesOf, type Duel, isLive, isOfCities, isRunning, isTied, type Side } from "./duel";
 import { awaitsConsent } from "./powers";
 import { challengesOf, duelsOf, duelsOn, duelTrail } from "./records";
 import { exitKeys, leadersOf, shiftsOfEmployee, standingsOf } from "./score";

@@ -2,8 +2,6 @@
 import type { DuelBaseline, DuelConditions, DuelKind, DuelStatus, PracticeStatus } from "../../contracts/arena";
 import type { City } from "../ground/world";
 
-export const MINUTE_MS = 60_000;
-
 /** What a side has done, in whole units. */
 export interface Standing {
   revenue: number;

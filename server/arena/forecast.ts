@@ -1,9 +1,9 @@
 // How a running window would end if everybody kept their pace. It is shown, and never decides anything.
 import type { DuelForecast } from "../../contracts/arena";
-import { type Duel, isGroup, isRunning, MINUTE_MS } from "./duel";
+import { HOUR_MS, MINUTE_MS } from "../../lib/durations";
+import { type Duel, isGroup, isRunning } from "./duel";
 import type { Placed } from "./score";
 
-const HOUR_MS = 60 * MINUTE_MS;
 /** Before this one check would be taken for a pace. */
 const SHORTEST_OBSERVATION_MS = 5 * MINUTE_MS;
 

@@ -1,6 +1,7 @@
 // Who looks at the arena, and how many of them go on to play. Looking is no business change: it raises no cursor.
 import type { ArenaFunnelGroup, ArenaMetricsReply, ArenaMode } from "../../contracts/arena";
 import { addDaysIso } from "../../lib/domain/dates";
+import { DAY_MS, MINUTE_MS, WEEK_MS } from "../../lib/durations";
 import type { Call } from "../ground/call";
 import { readChoice, readText } from "../ground/fields";
 import { cityRecords } from "../ground/records";
@@ -10,11 +11,9 @@ import { type City, timestamp } from "../ground/world";
 import { personDays } from "../pay/people";
 import { cabinetWrite } from "../portal/photographer";
 import { businessDate } from "../workday/days";
-import { MINUTE_MS } from "./duel";
+
 import { duelsOf, practicesOf } from "./records";
 
-const DAY_MS = 24 * 60 * MINUTE_MS;
-const WEEK_MS = 7 * DAY_MS;
 const WINDOW_DAYS = 30;
 const QUICK_ANSWER_MS = 15 * MINUTE_MS;
 /** A challenge this soon after the first look is taken to come of it. */

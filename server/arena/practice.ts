@@ -1,6 +1,7 @@
 // Practice matches: half an hour for the larger number of checks, by both photographers' consent and without money.
 import type { ManagerPracticeReply, PracticeMatch } from "../../contracts/arena";
 import type { ArenaPracticeReply, PracticeCommandReply, PracticeOpponent } from "../../contracts/portal-duels";
+import { MINUTE_MS } from "../../lib/durations";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import type { DueWork } from "../ground/due-work";
@@ -12,7 +13,7 @@ import { read, write } from "../ground/route";
 import { type Author, type City, timestamp } from "../ground/world";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet } from "../portal/photographer";
 import { businessDate, peekDay } from "../workday/days";
-import { MINUTE_MS, type Player, type Practice } from "./duel";
+import type { Player, Practice } from "./duel";
 import { practicesOf, practiceTrail } from "./records";
 import { checksOf, shiftsOfEmployee } from "./score";
 import { type RosterEntry, rosterOf } from "./sides";

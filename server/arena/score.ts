@@ -1,12 +1,13 @@
 // What counts in a duel: over a day the takings on the workday's cards, in a window its live checks.
 import { leaderPay } from "../../lib/domain/day-money";
 import { sumOf } from "../../lib/domain/money";
+import { MINUTE_MS } from "../../lib/durations";
 import type { Booked } from "../expenses/records";
 import { employeeIdOf } from "../pay/day-people";
 import { momentOn, peekDay } from "../workday/days";
 import { financeOf, shiftPay } from "../workday/finance";
 import { type Check, type Day, liveShifts, type Shift } from "../workday/records";
-import { type Duel, isOfCities, MINUTE_MS, type Side, type Standing, type TimeWindow } from "./duel";
+import { type Duel, isOfCities, type Side, type Standing, type TimeWindow } from "./duel";
 
 /** Where a side's day is taken from. The seed has its own, which no later change reaches. */
 export type DaySource = (side: Side) => { day: Day; booked?: Booked };

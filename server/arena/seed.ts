@@ -1,6 +1,7 @@
 // The arena at the server's start. Its finals are scored from the seeded takings by the rules of any other duel.
 import type { DuelConditions, DuelKind } from "../../contracts/arena";
 import { addDaysIso } from "../../lib/domain/dates";
+import { MINUTE_MS } from "../../lib/durations";
 import { leaderOf } from "../cities/leaders";
 import { bookedOf } from "../expenses/records";
 import { seedExpensesOfDate } from "../expenses/seed";
@@ -10,7 +11,7 @@ import { type Random, randomFor } from "../seed/random";
 import { momentOn } from "../workday/days";
 import type { Day } from "../workday/records";
 import { seedDay } from "../workday/seed/days";
-import { type Duel, MINUTE_MS, type Practice, type Side } from "./duel";
+import type { Duel, Practice, Side } from "./duel";
 import { type DaySource, leadersOf, standingsOf } from "./score";
 import type { Season } from "./seasons";
 import { fixStakesAtStart, freeze } from "./stakes";

@@ -7,6 +7,7 @@ import type {
   BroadcastRequest,
   BroadcastScope,
 } from "../../contracts/broadcasts";
+import { SECOND_MS } from "../../lib/durations";
 import { auditTrail } from "../ground/audit";
 import { fileFacts, type StoredFile } from "../ground/files";
 import { worldRecords } from "../ground/records";
@@ -15,7 +16,6 @@ import { timestamp, type World } from "../ground/world";
 import type { Recipient } from "./recipients";
 import { seedBroadcasts } from "./seed";
 
-const SECOND_MS = 1000;
 /** The bot sends one message after another. */
 const SEND_MS = 1.5 * SECOND_MS;
 const READ_MS = 12 * SECOND_MS;

@@ -1,10 +1,9 @@
+import { HOUR_MS } from "../../lib/durations";
 import { newId } from "../ground/records";
 import type { World } from "../ground/world";
 import { authorOf } from "../seed/people";
 import { recipientsIn } from "./recipients";
 import type { Broadcast } from "./records";
-
-const HOUR_MS = 3_600_000;
 
 /** A message to one team, partly read, and one to work chats of which one did not take it. */
 export function seedBroadcasts(world: World): Broadcast[] {

@@ -3,6 +3,7 @@ import type { ChatMessageReply, ChatSentReply } from "../../contracts/chat";
 import { canonicalJson } from "../../lib/canonical-json";
 import { parseTimestamp } from "../../lib/domain/dates";
 import { principalOf } from "../../lib/domain/identity";
+import { HOUR_MS } from "../../lib/durations";
 import { asRecord, asText, isRecord } from "../../lib/parse";
 import { sha256Of } from "../ground/bytes";
 import type { RequestCall } from "../ground/call";
@@ -37,7 +38,7 @@ const MOST_MENTIONS = 20;
 const MOST_CARDS = 5;
 const MOST_OPTIONS = 10;
 /** Whoever reads it that much later would take it for news. */
-const LATE_MS = 3_600_000;
+const LATE_MS = HOUR_MS;
 
 /** What a new message is made of, whoever sends it: a person or the clock. */
 interface Sending {

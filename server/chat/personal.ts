@@ -10,6 +10,7 @@ import type {
   ChatWorkspace,
   ChatWorkspaceReply,
 } from "../../contracts/chat";
+import { DAY_MS } from "../../lib/durations";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import type { RequestCall } from "../ground/call";
 import type { DueWork } from "../ground/due-work";
@@ -29,7 +30,7 @@ import { fileView, messageView, personView, replyView } from "./views";
 
 const MOST_ROWS = 500;
 const MOST_TEMPLATES = 50;
-const YEAR_MS = 366 * 86_400_000;
+const YEAR_MS = 366 * DAY_MS;
 
 interface Revisioned {
   revision: number;

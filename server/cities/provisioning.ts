@@ -1,11 +1,11 @@
 // The chats and connections of a city. Nothing outside is touched: a run is a stretch of the world's clock, and what it
 // has reached is computed when somebody looks.
 import type { CityAutomation, CityProvision, CityVerification, ProvisionStage } from "../../contracts/cities";
+import { MINUTE_MS } from "../../lib/durations";
 import { cityRecords, worldRecords } from "../ground/records";
 import { type City, timestamp, type World } from "../ground/world";
 
 const STAGE_MS = 2000;
-const MINUTE_MS = 60_000;
 const COOLDOWN_SEC = 900;
 /** Those before it are the infrastructure; a city without its VK chat already works. */
 const FIRST_OF_VK = 9;

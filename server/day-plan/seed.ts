@@ -1,5 +1,6 @@
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { HOUR_MS } from "../../lib/durations";
 import { twoDigits } from "../../lib/text";
 import type { City } from "../ground/world";
 import { randomFor } from "../seed/random";
@@ -11,7 +12,6 @@ import { activeRows, addRow, emptyPlan, isFirstDay, type Plan } from "./records"
 
 /** By the city's place in the network. Its today cannot be closed until the absentee is taken out. */
 const CITY_WITH_ABSENTEE = 2;
-const HOUR_MS = 3_600_000;
 const HOURS = [
   ["11:30", "16:30"],
   ["11:00", "16:00"],

@@ -3,6 +3,7 @@ import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { isInNetworkCurrency } from "../../lib/domain/director";
 import { sumOf } from "../../lib/domain/money";
+import { HOUR_MS } from "../../lib/durations";
 import { timestamp, utcTime, type World } from "../ground/world";
 import { seededFile } from "../seed/files";
 import { randomFor } from "../seed/random";
@@ -11,7 +12,6 @@ import type { DirectorExpense, MonthClosure, PayIn } from "./records";
 /** The owners' books begin this many months before the start; nothing is carried over from earlier ones. */
 const MONTHS_OF_BOOKS = 6;
 const OWNER = "Виктор Лерант";
-const HOUR_MS = 3_600_000;
 
 /** A little less than a shift really leaves the company in a month, so that something is always carried over. */
 const PAID_OUT_PER_SHIFT = 53_000;

@@ -9,6 +9,7 @@ import type {
 } from "../../contracts/documents";
 import { matcherFor } from "../../lib/domain/find-text";
 import { sumOf } from "../../lib/domain/money";
+import { WEEK_MS } from "../../lib/durations";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 import { fromBase64, toBase64 } from "../ground/bytes";
 import type { Call } from "../ground/call";
@@ -30,7 +31,6 @@ import { documentRecord, folderRecord, leasesOf, ownerNameOf, pathText } from ".
 
 const USUAL_PAGE = 60;
 const LARGEST_PAGE = 200;
-const WEEK_MS = 7 * 86_400_000;
 
 const SORTS = ["date", "oldest", "name", "size"] as const satisfies readonly DocumentSort[];
 

@@ -1,4 +1,5 @@
 import { cityWallClockToMs } from "../../lib/domain/dates";
+import { HOUR_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 import { seededFile } from "../seed/files";
 import { daysBack, isForgotten, seededDates } from "../seed/history";
@@ -95,7 +96,7 @@ export function seedExpensesOfDate(city: City, date: string): Expense[] {
   if (back === 0 && city.world.startedAt < cityWallClockToMs(date, FIRST_BOUGHT_AT, city.timezone)) return [];
   const { historyDays, moneyScale } = city.seed;
   const createdAt = Math.min(Date.parse(`${date}T12:00Z`), city.world.startedAt);
-  const decided = { by: APPROVER, at: Math.min(createdAt + HOURS_TO_DECIDE * 3_600_000, city.world.startedAt) };
+  const decided = { by: APPROVER, at: Math.min(createdAt + HOURS_TO_DECIDE * HOUR_MS, city.world.startedAt) };
   return linesOf(city, date, back).map((line, place) => ({
     id: `e${city.id}-${(historyDays - back) * MOST_PER_DAY + place + 1}`,
     kind: "expense",

@@ -6,6 +6,7 @@ import type {
   GalleryReviewPhoto,
   GalleryWorkflow,
 } from "../../contracts/galleries";
+import { DAY_MS } from "../../lib/durations";
 import { asRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
@@ -18,7 +19,6 @@ import { isManagement } from "../ground/rights";
 import { type City, timestamp } from "../ground/world";
 import { pictureSize } from "./picture-size";
 
-const DAY_MS = 86_400_000;
 const LIFE_MS = 3 * DAY_MS;
 const EXTENSION_MS = 2 * DAY_MS;
 const MOST_EXTENSIONS = 3;

@@ -3,6 +3,7 @@
 import type { BattleSide, GameCityBattle, HallOfFameMonth } from "../../contracts/game";
 import { addMonthsIso, mondayOf, monthLabelRu, payrollRange } from "../../lib/domain/calendar";
 import { formatAmount, sumOf } from "../../lib/domain/money";
+import { WEEK_MS } from "../../lib/durations";
 import { citiesInUse } from "../ground/rights";
 import type { City } from "../ground/world";
 import { type PersonSums, sumsByPerson } from "../pay/people";
@@ -10,7 +11,6 @@ import { workBetween } from "../summary/periods";
 import { businessDate } from "../workday/days";
 import { bestDayOf } from "./honours";
 
-const WEEK_MS = 7 * 86_400_000;
 const MONTHS_OF_FAME = 3;
 
 /** A round robin among the cities of one currency, so that each is its rival's rival. An odd one out rests. */

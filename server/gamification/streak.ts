@@ -1,5 +1,5 @@
 // Days in a row, for takings and for learning alike.
-const DAY_MS = 86_400_000;
+import { DAY_MS } from "../../lib/durations";
 
 /**
  * `dates` rise. A freeze forgives one missed day, and a new streak has them all again. `lengths` is the streak on each

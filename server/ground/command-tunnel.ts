@@ -1,5 +1,6 @@
 // The media CDN passes only GET requests, so there a JSON write arrives as numbered packets in a header.
 import { sha256Hex } from "../../lib/canonical-json";
+import { DAY_MS } from "../../lib/durations";
 import { asNumber, asRecord, asText, parseJson } from "../../lib/parse";
 import { fromBase64, toBase64 } from "./bytes";
 import { type Caller, type Http, Refusal } from "./http";
@@ -10,7 +11,7 @@ import { handOutToken, tokenOf } from "./sessions";
 
 const CHUNK_BYTES = 2048;
 const MAX_CHUNKS = 16;
-const KEPT_MS = 24 * 3_600_000;
+const KEPT_MS = DAY_MS;
 
 interface Completion {
   status: number;

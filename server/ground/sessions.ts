@@ -1,11 +1,12 @@
 import { deleteCookie, getCookie, setCookie } from "hono/cookie";
+import { DAY_MS } from "../../lib/durations";
 import { randomHex, sha256Of } from "./bytes";
 import { type Http, Refusal } from "./http";
 import type { Account, Session, World } from "./world";
 
 export const SESSION_COOKIE = "tarkel_session";
 const ACCESS_CLOSED = "Доступ закрыт. Обратись к руководителю";
-const LIFETIME_MS = 30 * 24 * 3_600_000;
+const LIFETIME_MS = 30 * DAY_MS;
 
 export function openSession(
   world: World,

@@ -1,6 +1,7 @@
 // No question is stored: each follows from how its interview stands, so a mark made in a list answers it too.
 import type { AttendanceQuestion } from "../../contracts/hiring-attendance";
 import { cityWallClockToMs } from "../../lib/domain/dates";
+import { HOUR_MS } from "../../lib/durations";
 import { type City, cardOfPerson, timestamp } from "../ground/world";
 import { firstOuting } from "../hiring/first-day";
 import { type Interview, interviewsOf, sourcesOf } from "../hiring/records";
@@ -9,7 +10,7 @@ import { daysOpened } from "../workday/days";
 import { liveShifts } from "../workday/records";
 import { assignmentOf, dutyOf } from "./duty";
 
-const DUE_AFTER_MS = 3_600_000;
+const DUE_AFTER_MS = HOUR_MS;
 /** What has no hour is asked about when its day is over. */
 const END_OF_DAY = "23:59";
 

@@ -3,6 +3,7 @@ import type { HiringFunnel, HiringRule, StuckReply } from "../../contracts/hirin
 import { addDaysIso } from "../../lib/domain/dates";
 import { HIRING_RULE_STAGES } from "../../lib/domain/hiring-fields";
 import { countedSource, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
+import { DAY_MS } from "../../lib/durations";
 import { auditTrail } from "../ground/audit";
 import { demandUnmoved, readChoice, readWhole } from "../ground/fields";
 import { cityRecords } from "../ground/records";
@@ -12,7 +13,6 @@ import { type City, calendarDateOf } from "../ground/world";
 import { leadCard } from "./cards";
 import { type InCity, type Lead, leadsOf } from "./records";
 
-const DAY_MS = 86_400_000;
 const STAGES = ["new", "callback", "no_answer", "scheduled", "refused"] as const;
 
 const rulesOf = cityRecords("hiring.rules", (): HiringRule[] =>

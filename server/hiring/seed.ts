@@ -1,10 +1,9 @@
 import type { HiringSource, InterviewStatus, LeadStatus } from "../../contracts/hiring";
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
+import { DAY_MS, WEEK_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 import { randomFor } from "../seed/random";
 import type { Candidate, Interview, Lead } from "./records";
-
-const DAY_MS = 86_400_000;
 
 const SOURCES = [
   ["avito", "Avito"],
@@ -176,7 +175,7 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
   const booked = leads.filter(({ status }) => status === "scheduled");
   const interviews = MEETINGS.slice(0, seed.index ? 6 - (seed.index % 4) : undefined).map(
     ([days, time, status], place): Interview => {
-      const own = seedCandidate(city, 50 + place, world.startedAt - 7 * DAY_MS);
+      const own = seedCandidate(city, 50 + place, world.startedAt - WEEK_MS);
       const lead = booked[place];
       const { name, phone, telegram, comment, attribution } = lead ?? own;
       const scheduledDate = addDaysIso(today, days);

@@ -1,9 +1,8 @@
 // The coming dates of a city's people, by its own calendar.
 import type { HrReminder, HrRemindersReply } from "../../contracts/home-notes";
 import { cityDateIso } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import type { City, Employee } from "../ground/world";
-
-const DAY_MS = 86_400_000;
 
 /** The next return of a date, today included. The 29th of February falls on the 1st of March in other years. */
 function nextReturn(date: string, today: string): { daysUntil: number; years: number } {

@@ -1,6 +1,7 @@
 import type { EquipmentKind, StockCategory } from "../../contracts/inventory";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 import { type Random, randomFor } from "../seed/random";
 import { countsOf, lossesOf, snapshotOf } from "./lines";
@@ -205,6 +206,6 @@ export function seedInventory(city: City): Inventory {
     oldMarks: [oldMark(before, `${before}-26`), ...(running === "old mark" ? [oldMark(month, seed.today)] : [])],
     photos: [],
     isClosed: seed.index === CLOSED_CITY,
-    ...(seed.index === CLOSED_CITY && { toggled: { by: "Виктор Лерант", at: city.world.startedAt - 86_400_000 } }),
+    ...(seed.index === CLOSED_CITY && { toggled: { by: "Виктор Лерант", at: city.world.startedAt - DAY_MS } }),
   };
 }

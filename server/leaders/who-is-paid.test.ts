@@ -2,13 +2,12 @@
 import { expect, test } from "vitest";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { DAY_MS } from "../../lib/durations";
 import { earnerOn } from "../cities/regionals";
 import { lockMonth } from "../closure/closure.fixture";
 import { planOf } from "../day-plan/plans";
 import { TEST_DATE } from "../in-process";
 import { openCity } from "../summary/summary.fixture";
-
-const DAY_MS = 86_400_000;
 
 function openOffice(code: string) {
   const { server, owner, city, post } = openCity(code);

@@ -8,6 +8,7 @@ import {
   dottedDate,
 } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { DAY_MS, HOUR_MS } from "../../lib/durations";
 import { DEFAULT_CITY } from "../../lib/settings";
 import type { DueWork } from "../ground/due-work";
 import { notify } from "../ground/notifications";
@@ -19,8 +20,6 @@ import { activeChecks } from "../workday/records";
 import { extrasOf, zoneOf } from "./choices";
 import { bellOf } from "./feed";
 
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 const HR_TIME = "10:00";
 const DAYS_TO_RENEW_DOCUMENT = 7;
 

@@ -1,6 +1,7 @@
 // What lay in the bell before the server started: every section and filter, a repeat, and alerts about seeded records.
 
 import { addDaysIso } from "../../lib/domain/dates";
+import { MINUTE_MS } from "../../lib/durations";
 import { WEB_VERSION } from "../../lib/settings";
 import { expenseWaits } from "../expenses/notices";
 import { listedExpenses } from "../expenses/records";
@@ -17,7 +18,6 @@ import { activeChecks, liveShifts } from "../workday/records";
 
 /** Far below the ids that the running server gives. */
 const FIRST_ID = 901;
-const MINUTE_MS = 60_000;
 
 /** The usual end of a manager's day. */
 const CLOSED_AT = "22:30";

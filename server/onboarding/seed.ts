@@ -1,8 +1,8 @@
 import type { OnboardingTemplateStep } from "../../contracts/onboarding";
+import { DAY_MS } from "../../lib/durations";
 import type { World } from "../ground/world";
 import type { Progress } from "./records";
 
-const DAY_MS = 86_400_000;
 const SEEDED_STEPS = [
   "Подписать договор",
   "Выдать камеру и форму",

@@ -1,5 +1,6 @@
 // What a check and a sale from the cabinet have in common: they may have waited on the device, and may come twice.
 import { cityOperationalDateIso, parseTimestamp } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import { asText } from "../../lib/parse";
 import { pluralize } from "../../lib/text";
 import type { Call } from "../ground/call";
@@ -14,7 +15,6 @@ const DAY_CLOSED = "День закрыт. Попроси руководител
 
 /** The money would land on a day that nobody looks at any more. */
 const LONGEST_WAIT_DAYS = 31;
-const DAY_MS = 86_400_000;
 
 /** The browser may have been signed in anew, as somebody else, while the write waited. */
 export function demandOwner({ account, input }: Call, { city, employee }: Cabinet): void {

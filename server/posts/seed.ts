@@ -1,11 +1,10 @@
+import { HOUR_MS } from "../../lib/durations";
 import { seededPicture } from "../galleries/seed/pictures";
 import { storeFile } from "../ground/files";
 import { newId } from "../ground/records";
 import type { City, World } from "../ground/world";
 import { authorOf } from "../seed/people";
 import type { Post } from "./records";
-
-const HOUR_MS = 3_600_000;
 
 /** One of every status, a common one, and one with photos. */
 export function seedPosts(world: World): Post[] {

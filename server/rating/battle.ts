@@ -1,8 +1,8 @@
+import { DAY_MS } from "../../lib/durations";
 import { decidedDuels, FIRST_ELO, tallyOf } from "../arena/tables";
 import type { City } from "../ground/world";
 import { type Measure, NEUTRAL } from "./score";
 
-const DAY_MS = 86_400_000;
 const ELO_PER_POINT = 2;
 
 /** By employee id or city code: the arena's Elo on the date, which fades since the last duel. No stake counts. */

@@ -2,6 +2,7 @@
 import type { NetworkCityRow } from "../../contracts/network-today";
 import { dottedDate } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { HOUR_MS } from "../../lib/durations";
 import { shiftsOfRow } from "../day-plan/actual";
 import { activeRows, type PlannedDay } from "../day-plan/records";
 import { unclosedDays } from "../home/alerts";
@@ -9,7 +10,6 @@ import { hasStarted } from "../portal/today/shift";
 import { businessDate, hasEnded, momentOn } from "../workday/days";
 import { liveShifts } from "../workday/records";
 
-const HOUR_MS = 3_600_000;
 /** So long may a shift go on before its takings are missed, and a city before its first one. */
 const [FIRST_TAKINGS_DUE_MS, FIRST_SHIFT_DUE_MS] = [HOUR_MS, 2 * HOUR_MS];
 

@@ -1,7 +1,6 @@
+import { DAY_MS, HOUR_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 import type { RegistrationRecord } from "./records";
-
-const DAY_MS = 86_400_000;
 
 /** Of the two that wait one is a stranger, the other already has a card: by the phone the approval finds it. */
 export function seedRegistrations(city: City): RegistrationRecord[] {
@@ -26,7 +25,7 @@ export function seedRegistrations(city: City): RegistrationRecord[] {
       id: "702",
       fullName: known?.fullName ?? "Алина Сомова",
       phone: known?.phone ?? "+79005550172",
-      createdAt: world.startedAt - 3 * 3_600_000,
+      createdAt: world.startedAt - 3 * HOUR_MS,
     },
     {
       ...blank,

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { NotificationsReply } from "../../contracts/notifications";
 import type { ReminderBody, ReminderRecord, RemindersReply, ReminderWriteReply } from "../../contracts/reminders";
+import { HOUR_MS } from "../../lib/durations";
 import { type ApiClient, startInProcess } from "../in-process";
 import { nextAfter, type Schedule, stampOf } from "./schedule";
 
-const HOUR_MS = 3_600_000;
 const DAILY: ReminderBody = { text: "Сверить кассу", kind: "daily", timeHm: "19:00", tzOffsetMin: -180, count: null };
 
 let lastKey = 0;

@@ -1,8 +1,6 @@
 // When a reminder fires, by the clock of the device that set it.
 import type { ReminderKind } from "../../contracts/reminders";
-
-const MINUTE_MS = 60_000;
-const DAY_MS = 86_400_000;
+import { DAY_MS, MINUTE_MS } from "../../lib/durations";
 
 export interface Schedule {
   kind: ReminderKind;

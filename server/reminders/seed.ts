@@ -1,11 +1,11 @@
 // One of each kind, for two of the sign-ins.
 
+import { DAY_MS } from "../../lib/durations";
 import type { World } from "../ground/world";
 import { randomFor } from "../seed/random";
 import type { Reminder } from "./records";
 import { nextAfter } from "./schedule";
 
-const DAY_MS = 86_400_000;
 const MOSCOW_OFFSET_MIN = -180;
 
 const BLANK = { timeHm: "", weekday: null, monthDay: null, intervalMin: null, countLeft: null };

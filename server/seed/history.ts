@@ -1,12 +1,12 @@
 // The calendar of the seeded past, which all domains' seeds share.
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import { oncePerRecord } from "../../lib/once";
 import { cityRecords } from "../ground/records";
 import type { City, CitySeed, Employee } from "../ground/world";
 import { randomFor } from "./random";
 
-const DAY_MS = 86_400_000;
 const CITY_WITH_OPEN_DAY = 2;
 const RECENT_OPEN_DAYS = { city: 4, daysBack: [3, 4] };
 

@@ -2,6 +2,7 @@ import type { SalaryRates } from "../../contracts/salary";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { cityDateIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
+import { DAY_MS } from "../../lib/durations";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { giveCity } from "../access/grants";
 import { addCity } from "../cities/new-city";
@@ -39,7 +40,6 @@ const RUSSIA = { countryCode: "RU", currencyCode: "RUB", locale: "ru-RU" };
 const KAZAKHSTAN = { countryCode: "KZ", currencyCode: "KZT", locale: "ru-KZ" };
 
 const TENGE_PER_ROUBLE = 6;
-const DAY_MS = 86_400_000;
 
 /** The regional manager's sign-in, by the city's place. */
 const REGIONALS = ["regional", "regional", "regional", "regional2", "regional2"];

@@ -1,5 +1,6 @@
 // Files from the phone's share sheet. They wait for their sender alone, who then chooses where they belong.
 import type { SharedStagedReply } from "../../contracts/expense-files";
+import { DAY_MS, HOUR_MS } from "../../lib/durations";
 import { fileRecord } from "../expense-files/views";
 import type { Call } from "../ground/call";
 import type { DueWork } from "../ground/due-work";
@@ -11,7 +12,7 @@ import { read, withoutSignIn, write } from "../ground/route";
 import { admitSession } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 
-const LIFETIME_MS = 24 * 3_600_000;
+const LIFETIME_MS = DAY_MS;
 
 const inboxesOf = worldRecords("share.inboxes", () => new Map<Account, StoredFile[]>());
 
@@ -70,7 +71,7 @@ export const routes = [
 export const dueWork: DueWork[] = [
   {
     name: "forget shared files",
-    everyMs: 3_600_000,
+    everyMs: HOUR_MS,
     run({ world }) {
       for (const account of inboxesOf(world).keys()) inboxesOf(world).set(account, stagedFor(world, account));
     },

@@ -1,5 +1,6 @@
 import type { TaskReply } from "../../contracts/tasks";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { HOUR_MS } from "../../lib/durations";
 import { asRecord, isCount } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { conflict } from "../ground/conflict";
@@ -15,7 +16,7 @@ import type { Task } from "./records";
 import { record, recordTick, taskTrail } from "./trail";
 import { taskRow } from "./views";
 
-const REMINDER_PAUSE_MS = 3_600_000;
+const REMINDER_PAUSE_MS = HOUR_MS;
 
 type Apply = (call: Call, task: Task, comment: string) => void;
 

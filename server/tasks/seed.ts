@@ -1,11 +1,10 @@
 import type { TaskStatus } from "../../contracts/tasks";
 import { addDaysIso, cityDateIso, cityWallClockToMs } from "../../lib/domain/dates";
+import { HOUR_MS } from "../../lib/durations";
 import type { Actor, City } from "../ground/world";
 import { seededFile } from "../seed/files";
 import { holderIdOf } from "./holders";
 import type { Assignment, Rule, StoredEvent, Task, Template } from "./records";
-
-const HOUR_MS = 3_600_000;
 
 const INSPECTION = "Проверить кассу и размен";
 const FRAMES = ["Вывезти рамки", "Взять подпись кладовщика"];

@@ -1,5 +1,6 @@
 import type { TaskCounts, TaskFile, TaskLeases, TaskRecord, TaskStatus } from "../../contracts/tasks";
 import { cityWallClock } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
 import { leaseOf } from "../ground/offline/leases";
@@ -13,7 +14,6 @@ import { isClosed, type Task, tasksOf } from "./records";
 const EXTRA_EDIT_FIELDS = ["due_date", "due_time", "priority", "need_photo"];
 const NO_DATE = "9999-99-99";
 const CLOSED_DAYS_SHOWN = 30;
-const DAY_MS = 86_400_000;
 
 export function presentIn({ world, timezone }: City, at = world.now()): { date: string; time: string } {
   return cityWallClock(timezone, new Date(at));

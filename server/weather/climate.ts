@@ -1,9 +1,9 @@
 // What a date is usually like in a city: its daylight and its warmth.
+import { DAY_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 
 const LATITUDES = [58, 45, 54, 56, 51];
 const SOLAR_NOON_MINUTE = 12 * 60 + 45;
-const DAY_MS = 86_400_000;
 const DEGREE = Math.PI / 180;
 
 function latitudeOf({ seed }: City): number {

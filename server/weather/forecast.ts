@@ -3,6 +3,7 @@ import type { PrecipitationWindow, WeatherDay, WeatherHour, WeatherReport } from
 import { addDaysIso, cityDateIso, cityWallClock, cityWallClockToMs } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { minuteClock } from "../../lib/domain/weather/clock";
+import { MINUTE_MS } from "../../lib/durations";
 import type { City } from "../ground/world";
 import { randomFor } from "../seed/random";
 import { sunOf, usualTemperature } from "./climate";
@@ -10,7 +11,6 @@ import { sunOf, usualTemperature } from "./climate";
 const CITY_WITH_STORM = 1;
 const CITY_WITH_STALE_REPORT = 2;
 const FORECAST_DAYS = 7;
-const MINUTE_MS = 60_000;
 const RENEWED_EVERY_MS = 15 * MINUTE_MS;
 const STALE_BY_MS = 5 * 60 * MINUTE_MS;
 const WARMEST_HOUR = 15;

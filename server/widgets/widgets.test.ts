@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import type { WidgetTokenReply } from "../../contracts/app-updates";
+import { MINUTE_MS } from "../../lib/durations";
 import { type ApiClient, startInProcess } from "../in-process";
-
-const MINUTE_MS = 60_000;
 
 async function newToken(api: ApiClient): Promise<string> {
   const { body } = await api.post<WidgetTokenReply>("/api/widget/token");

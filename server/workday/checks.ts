@@ -4,6 +4,7 @@ import type { DayChecksReply } from "../../contracts/workday-api";
 import { MOST_CHECKS_LISTED, nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { mostPerCheck } from "../../lib/domain/usual-money";
+import { HOUR_MS } from "../../lib/durations";
 import { asText } from "../../lib/parse";
 import { plannedShiftFields } from "../day-plan/plans";
 import { gameOfCheck, gameSoFar } from "../gamification/results";
@@ -58,7 +59,6 @@ function recordOnShift(
 }
 
 const QUARTER_MS = 15 * 60_000;
-const HOUR_MS = 4 * QUARTER_MS;
 const USUAL_SESSION_MS = 1.5 * HOUR_MS;
 
 /** Sorts by their start. A shift without one comes first. */

@@ -1,5 +1,6 @@
 import { isPauseOver } from "../../lib/async";
 import { isEntryField } from "../../lib/dom/dom";
+import { HOUR_MS } from "../../lib/durations";
 import { expose } from "../../lib/globals";
 import { SAVED_ACCESS_FORGOTTEN } from "../network/session-guard";
 import { state } from "../state";
@@ -11,7 +12,7 @@ import { handsRestFor, liveRefresh } from "./live-refresh";
 const TAP_WAKE_DELAY_MS = 400;
 const SAVED_START_CHECK_MS = 15_000;
 const UNANSWERED_PAUSE_MS = 15_000;
-const CHECK_HOLDS_MS = 3_600_000;
+const CHECK_HOLDS_MS = HOUR_MS;
 const CHECK_LOOK_MS = 300_000;
 const HANDS_REST_MS = 10_000;
 const DENIALS_PAUSE_MS = 1000;

@@ -1,6 +1,7 @@
 import type { CityRecord } from "../../contracts/city";
 import { cityFacts } from "../../lib/domain/city";
 import { cityOperationalDateIso, isCalendarDate } from "../../lib/domain/dates";
+import { DAY_MS } from "../../lib/durations";
 import { onServerClock } from "../../lib/net/server-clock";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 
@@ -18,7 +19,7 @@ export interface UiResumeRecord {
 
 export const RESUME_KEY = "tarkel-ops:ui-resume:v1";
 export const MAX_TOP = 1_000_000;
-const MAX_AGE_MS = 86_400_000;
+const MAX_AGE_MS = DAY_MS;
 const MAX_LENGTH = 16_384;
 
 function isWithin(value: unknown, lowest: number, highest: number): value is number {

@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test } from "vitest";
 import { profileKey } from "../../lib/domain/profile-key";
+import { DAY_MS } from "../../lib/durations";
 import { hearServerClock } from "../../lib/net/server-clock";
 import { PREFS_KEY } from "../../lib/prefs";
 import { state } from "../state";
@@ -8,7 +9,6 @@ import { restoreLoadedPosition, restoreUiResume } from "./route-resume";
 import { setAddress, startPage } from "./router.fixture.ts";
 
 const profile = { role: "admin", accountId: "anna" };
-const DAY_MS = 86_400_000;
 const cities = [{ code: "east", timezone: "Asia/Novosibirsk" }];
 const at = Date.parse("2026-07-16T22:00:00+07:00");
 const left = { schema: 1, at, actor: "anna", route: "today", city: "east", date: "2026-07-16", top: 840 };

@@ -1,8 +1,7 @@
 // When something was changed, by the clock of the city that it belongs to.
+import { DAY_MS } from "../../durations";
 import { cityWallClock, formatBusinessDate } from "../dates";
 import { relativeTimeRu } from "../moments";
-
-const DAY_MS = 86_400_000;
 
 /** How many midnights of the city, or of the reader, ago. */
 function daysAgo(date: string, zone?: string): number {

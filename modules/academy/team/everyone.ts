@@ -6,6 +6,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { daysText } from "../../../lib/domain/counts";
+import { DAY_MS } from "../../../lib/durations";
 import { asRecord } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { ledgerHtml } from "../../../lib/screen/look/ledger";
@@ -14,7 +15,6 @@ import { createRead } from "../../../lib/screen/read";
 import type { AdminPane } from "../admin/pane";
 
 export const TEAM = "/api/academy/team";
-const DAY_MS = 86_400_000;
 
 /** In whole days from noon of that date on this device. */
 export function lastActivityText(date: string, now = Date.now()): string {

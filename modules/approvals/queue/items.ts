@@ -3,10 +3,10 @@ import type { ApprovalQueueItem } from "../../../contracts/approvals";
 import type { CityRecord } from "../../../contracts/city";
 import { cityFacts } from "../../../lib/domain/city";
 import { isIsoDate } from "../../../lib/domain/dates";
+import { DAY_MS } from "../../../lib/durations";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
 export const APVB_SLA_DAYS = 3;
-const DAY_MS = 86_400_000;
 
 export interface QueueItem extends ApprovalQueueItem {
   cityTitle: string;

@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
+import { DAY_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { find, messagesOf, openTeamRoom, TEAM } from "../chat.fixture";
 import { DRAFT_PREFIX } from "./draft";
 
-const DAY_MS = 86_400_000;
 const patience = { timeout: 20_000 };
 
 const field = () => find<HTMLTextAreaElement>("#coldChatText");

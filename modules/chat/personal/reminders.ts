@@ -1,6 +1,7 @@
 import type { ChatMessage, ChatReminder, ChatWorkspace } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { HOUR_MS } from "../../../lib/durations";
 import { newClientKey } from "../../../lib/net/client-key";
 import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
@@ -12,8 +13,6 @@ import type { OwnReminder } from "../rooms/workspace";
 import { foundHtml, type OpenThread, showFound } from "../search/explorer";
 import type { ChatView } from "../view/context";
 import { previewHtml } from "../view/words";
-
-const HOUR_MS = 3_600_000;
 
 /** Nine in the morning of the next day, in the device's zone. */
 function tomorrowMorning(): Date {

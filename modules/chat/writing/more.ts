@@ -1,6 +1,7 @@
 import type { ChatScheduledReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { HOUR_MS } from "../../../lib/durations";
 import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -12,7 +13,6 @@ import type { Composer } from "./composer";
 import { NO_SPACE, type QueuedMessage } from "./entries";
 
 const MOST_OPTIONS = 10;
-const HOUR_MS = 3_600_000;
 
 /** In the form that fields for a date and a time take, in the device's zone. */
 function fieldTime(moment: Date): string {

@@ -13,6 +13,7 @@ import type {
   InventoryAuditsOverview,
   SettlementHistory,
 } from "../../../contracts/director";
+import { DAY_MS } from "../../../lib/durations";
 import { withQuery } from "../../../lib/net/api";
 import { displayReadBoundary, isSavedRead, sameDisplayObservation } from "../../../lib/net/read-boundary";
 import { asRecord, isRecord } from "../../../lib/parse";
@@ -20,7 +21,7 @@ import { readMonthFigures } from "./month-figures";
 
 export const NEEDS_REREAD = "Финансовые данные требуют повторной загрузки";
 
-const SAVED_COPY_LIFE_MS = 86_400_000;
+const SAVED_COPY_LIFE_MS = DAY_MS;
 
 export const MAIN_READS = {
   summary: (month: string) => withQuery("/api/dir-summary", { month }),

@@ -4,6 +4,7 @@ import type { CityRecord } from "../../../contracts/city";
 import type { RailBlock } from "../../../contracts/layout";
 import { typed } from "../../../lib/dom/html";
 import { cityTitleByCode } from "../../../lib/domain/city";
+import { DAY_MS } from "../../../lib/durations";
 import { bytesText } from "../../../lib/screen/files/size";
 import { emptyBlock, listBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent, ranking, ratio, sum } from "../../../lib/screen/rail-figures";
@@ -16,7 +17,6 @@ interface RailData {
   now: number;
 }
 
-const DAY_MS = 86_400_000;
 const STALE_DAYS = 330;
 const RENEWABLE = /договор|разрешени|медкниж|патент|справк|регистрац|лиценз|полис/i;
 

@@ -1,10 +1,11 @@
 // Questions that somebody has put off, also over a reload. Others are asked meanwhile.
 import type { AttendanceQuestion } from "../../../contracts/hiring-attendance";
+import { HOUR_MS } from "../../../lib/durations";
 import { asRecord } from "../../../lib/parse";
 import { readStoredJson, writeStoredJson } from "../../../lib/storage";
 
 /** By then whoever was not at the meeting has asked how it went. */
-const LATER_MS = 3_600_000;
+const LATER_MS = HOUR_MS;
 const KEY = "tarkel:hiring-attendance:later";
 
 /** They are somebody's own: the next holder of the duty is asked at once. */

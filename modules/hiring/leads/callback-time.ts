@@ -1,10 +1,9 @@
 import type { Host } from "../../../contracts/host";
 import { findElements } from "../../../lib/dom/elements";
 import { cityWallClock } from "../../../lib/domain/dates";
+import { HOUR_MS } from "../../../lib/durations";
 import { serverNow } from "../../../lib/net/server-clock";
 import { createModal } from "../../../lib/screen/modal";
-
-const HOUR_MS = 3_600_000;
 
 /** The prompt answers "YYYY-MM-DDTHH:MM" on the city's clock, "" for a call without a time, and null when cancelled. */
 export function createCallbackPrompt(host: Host): (existing: string | null) => Promise<string | null> {

@@ -9,6 +9,7 @@ import { patch } from "../../../lib/dom/patch";
 import { actionLabel } from "../../../lib/domain/audit/actions";
 import { type ShownEvent, shownEvents } from "../../../lib/domain/audit/merge";
 import { placeOf } from "../../../lib/domain/audit/place";
+import { MINUTE_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { emptyHtml } from "../../../lib/screen/look/panels";
@@ -38,8 +39,6 @@ declare global {
     undoAuditChange(event: ShownEvent): Promise<boolean | undefined>;
   }
 }
-
-const MINUTE_MS = 60_000;
 
 /** What the dialog is open for. */
 type Subject = StripKind | ShownEvent;

@@ -1,5 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import { html } from "../../../lib/dom/html";
+import { DAY_MS, WEEK_MS } from "../../../lib/durations";
 import { isApkApp } from "../../../lib/installed-app";
 import { hideHint, isHintShown, showHint } from "../../../lib/screen/hint-bar";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -7,7 +8,6 @@ import type { PushDevice } from "./subscription";
 
 const ID = "pushEnableHint";
 const CLOSED_AT = "tarkel-operations:push-enable-hint";
-const DAY_MS = 86_400_000;
 
 export const hintDelay = () => (isApkApp() ? 1200 : 3500);
 
@@ -15,7 +15,7 @@ export const hidePushHint = () => hideHint(ID);
 
 /** Offers the pushes to whoever has not been asked yet. Closed, it stays away for a week; in the app for a day. */
 export function showPushHint(host: Host, device: PushDevice): void {
-  const isSnoozed = Date.now() - Number(readStored(CLOSED_AT)) < (isApkApp() ? DAY_MS : 7 * DAY_MS);
+  const isSnoozed = Date.now() - Number(readStored(CLOSED_AT)) < (isApkApp() ? DAY_MS : WEEK_MS);
   if (!device.isAvailable() || device.isOptedOut() || Notification.permission !== "default") return;
   if (isSnoozed || isHintShown()) return;
 

@@ -1,4 +1,5 @@
 // When a person is asked to install the app. What they then see loads on first use.
+import { WEEK_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -6,7 +7,7 @@ import { readStored, writeStored } from "../../../lib/storage";
 export const INSTALL_DISMISS_KEY = "tarkel-operations:install-dismissed";
 export const IOS_HINT_KEY = "tarkel-operations:ios-install-hint";
 
-const SNOOZE_MS = 7 * 86_400_000;
+const SNOOZE_MS = WEEK_MS;
 
 interface InstallOffer extends Event {
   prompt(): Promise<unknown>;

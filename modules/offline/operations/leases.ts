@@ -1,10 +1,11 @@
 import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
+import { DAY_MS } from "../../../lib/durations";
 import { isLeaseEnd } from "../../../lib/net/server-clock";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { isPresentActor } from "./host";
 
-export const LEASE_MS = 86_400_000;
+export const LEASE_MS = DAY_MS;
 
 /** The members of a reply whose rows may each carry a lease of their own. */
 const LEASED_LISTS = (

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { DAY_MS } from "../../../lib/durations";
 import { offlineAccess } from "../access";
 import { type OpenTransaction, transactOutbox } from "./database";
 import {
@@ -18,7 +19,6 @@ import { sweepSpentRows } from "./reconcile";
 import { OFFLINE } from "./state";
 
 const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
-const DAY_MS = 86_400_000;
 
 test("one intent is one entry, also when it is submitted twice at once", async () => {
   await openDevice();

@@ -2,6 +2,7 @@ import type { OfflineIdentity } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { warnOnFailure } from "../../../lib/async";
 import { isPrincipal } from "../../../lib/domain/identity";
+import { DAY_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { openDatabase, transactOutbox } from "./database";
@@ -10,7 +11,7 @@ import { loadDomain, resourceEngine } from "./owners";
 import { canWriteCity, canWriteOwn, canWriteReminders, canWriteShifts, reminderScope } from "./rights";
 import { host, OFFLINE } from "./state";
 
-export const HIRING_OFFLINE_LEASE_MS = 86_400_000;
+export const HIRING_OFFLINE_LEASE_MS = DAY_MS;
 
 const IDENTITY = "identity";
 const always = () => true;

@@ -2,6 +2,7 @@ import type { ScopedConfirmation } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import { isCopy } from "../../../lib/device-copies";
 import { addDaysIso, isCalendarDate } from "../../../lib/domain/dates";
+import { HOUR_MS } from "../../../lib/durations";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { slotOf } from "./bodies";
 import { readConfirmations } from "./confirmation-rows";
@@ -72,7 +73,7 @@ export async function reconcileScoped(path: string, reply: Reply, listedIds: Ite
   });
 }
 
-const CONFIRMATION_KEPT_MS = 48 * 3_600_000;
+const CONFIRMATION_KEPT_MS = 48 * HOUR_MS;
 
 type StoredRow = Partial<ScopedConfirmation> & {
   id: string;

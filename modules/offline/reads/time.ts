@@ -1,4 +1,6 @@
-export const TTL = 86_400_000;
+import { DAY_MS } from "../../../lib/durations";
+
+export const TTL = DAY_MS;
 /** How far the clocks of two tabs may be apart. */
 const CLOCK_SLACK_MS = 5000;
 

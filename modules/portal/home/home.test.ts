@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { TaskListReply } from "../../../contracts/tasks";
+import { HOUR_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
 import { ANNA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
@@ -10,7 +11,6 @@ import { buildAttention, parseHome, statusMeta } from "./model";
 import { isBoardEnabled, mountHomeSwitch } from "./preference";
 
 const HOME = { path: "/api/my/home" };
-const HOUR_MS = 3_600_000;
 
 const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5 });
 const modesRead = (server: InProcessServer) =>

@@ -7,6 +7,7 @@ import type {
   PortalWeekStats,
 } from "../../../contracts/portal-today";
 import { sumOf } from "../../../lib/domain/money";
+import { HOUR_MS } from "../../../lib/durations";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
@@ -52,7 +53,7 @@ export interface Signal {
 
 const TERMINAL_TASKS = ["done", "cancelled", "canceled", "rejected", "void", "archived"];
 const SILENT_TRAINEE_MIN = 30;
-const EXPIRING_SOON_MS = 6 * 3_600_000;
+const EXPIRING_SOON_MS = 6 * HOUR_MS;
 const MOST_SIGNALS = 4;
 
 export function parseHome(reply: Record<string, unknown>): Home {

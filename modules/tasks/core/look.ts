@@ -7,6 +7,7 @@ import { addDaysIso, isIsoDate } from "../../../lib/domain/dates";
 import { brWhen } from "../../../lib/domain/moments";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { TASK_ACTIONS, TASK_PRIORITIES, TASK_STATUSES } from "../../../lib/domain/task-words";
+import { DAY_MS } from "../../../lib/durations";
 import { chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -49,7 +50,7 @@ function dateShort(iso: string): string {
 }
 
 function daysBetween(from: string, to: string): number {
-  return Math.max(0, Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000));
+  return Math.max(0, Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS));
 }
 
 export function dueChipHtml(task: TaskRecord, today = todayIso()): Html | undefined {

@@ -1,6 +1,7 @@
 // A photo is sent after its card, because a new card has no id before.
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
+import { HOUR_MS } from "../../../lib/durations";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -8,7 +9,7 @@ import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { isFailed } from "../../../lib/screen/outcome";
 import { rosterChanged } from "../changes";
 
-const KEPT_MS = 23 * 3_600_000;
+const KEPT_MS = 23 * HOUR_MS;
 
 const draftKey = (writeKey: string) => `employee-photo:${writeKey}`;
 

@@ -1,10 +1,11 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { DRAFT_KEY, dropConfirmedDrafts, keysOf } from "../../../lib/domain/workday-drafts";
 import { workdayScope } from "../../../lib/domain/workday-row";
+import { DAY_MS } from "../../../lib/durations";
 import type { WorkdayContext } from "../context";
 import { shownVersion } from "../merge/shown-version";
 
-const KEEP_CONFIRMED_MS = 14 * 24 * 60 * 60 * 1000;
+const KEEP_CONFIRMED_MS = 14 * DAY_MS;
 /**
  * Of the 2.6 million characters that some browsers give the whole app. A day of 60 shifts takes 44 thousand, and whoever
  * looks after ten cities opens as many days every day.

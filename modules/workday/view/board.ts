@@ -5,6 +5,7 @@ import { patch } from "../../../lib/dom/patch";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
 import { showsOneDay } from "../../../lib/domain/workday-row";
+import { MINUTE_MS } from "../../../lib/durations";
 import { globals } from "../../../lib/globals";
 import { oncePerRecord } from "../../../lib/once";
 import { preserveWorkdayFocus } from "../card-fields";
@@ -27,7 +28,6 @@ import { buildStripData } from "./strip-data";
 import { paintTurnedDay } from "./turned-day";
 import { paintWeatherLine } from "./weather-line";
 
-const MINUTE_MS = 60_000;
 const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
 
 /** They stand behind all cards: looking for them was a fourteenth of what a paint without news costs. */

@@ -4,12 +4,9 @@ import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/date
 import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { referralBonus, shiftHours, shiftSalary, trainerShare } from "../../../lib/domain/salary";
 import { takingsOf } from "../../../lib/domain/workday-row";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../lib/durations";
 import { serverNow } from "../../../lib/net/server-clock";
 import { host, state } from "../page";
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 
 /** «12 000», where the currency is clear from the neighbours. */
 export function digits(amount: number): string {

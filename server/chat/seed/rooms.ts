@@ -1,6 +1,7 @@
 // The chat as the team left it: a long conversation in the home city, and some of everything that a message can be.
 
 import { addDaysIso, cityWallClockToMs } from "../../../lib/domain/dates";
+import { MINUTE_MS } from "../../../lib/durations";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import type { City, World } from "../../ground/world";
 import { randomFor } from "../../seed/random";
@@ -8,7 +9,6 @@ import { type ChatRecords, feedOf, newMessage, newRoom, type StoredMessage, type
 import { seededPhotos, seededRecording } from "./files";
 import { EXCHANGES, type Line, LONG_TEXT } from "./talk";
 
-const MINUTE_MS = 60_000;
 const DAYS = 7;
 const MESSAGES = 300;
 /** The latest messages, which nobody but their authors has read. */

@@ -1,6 +1,7 @@
 // What a network of photographers keeps: contracts and permits of each city, and instructions for all of them.
 import { sha256 } from "@noble/hashes/sha2";
 import { addDaysIso } from "../../../lib/domain/dates";
+import { DAY_MS } from "../../../lib/durations";
 import { seededPicture } from "../../galleries/seed/pictures";
 import { sha256Of, toHex } from "../../ground/bytes";
 import { type City, timestamp, type World } from "../../ground/world";
@@ -8,7 +9,6 @@ import { pdfSaying } from "../../seed/files";
 import { mainIdOf } from "../../team/aliases";
 import type { Drive, Folder, StoredDocument } from "../records";
 
-const DAY_MS = 86_400_000;
 const ACTS = 64;
 
 interface Sample {

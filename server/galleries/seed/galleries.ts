@@ -1,9 +1,8 @@
+import { HOUR_MS } from "../../../lib/durations";
 import { storeFile } from "../../ground/files";
 import { type City, timestamp } from "../../ground/world";
 import { type Gallery, newGallery, newPhoto, type Photo } from "../records";
 import { seededPicture } from "./pictures";
-
-const HOUR_MS = 3_600_000;
 
 function reviews({ world, seed }: City): Partial<Photo>[] {
   const manager = world.accounts.find(({ login }) => login === "manager")?.fullName ?? "";

@@ -1,11 +1,10 @@
 // A lease lets the client keep a read and queue commands on it. It grants nothing: rights are judged when one arrives.
 import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
 import { actorOf, resourcePrincipalOf } from "../../../lib/domain/offline-actor";
+import { HOUR_MS } from "../../../lib/durations";
 import type { Call } from "../call";
 import { profileOf } from "../profile";
 import type { City } from "../world";
-
-const HOUR_MS = 3_600_000;
 
 /** For what belongs to no single city. */
 type LeaseScope = "personal" | "global" | "common" | "all";

@@ -4,6 +4,7 @@ import type { WorkShiftFields } from "../../../contracts/workday-api";
 import { dayWithWeekday } from "../../../lib/domain/calendar";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
+import { MINUTE_MS } from "../../../lib/durations";
 import { type City, type Employee, timestamp } from "../../ground/world";
 import { personNamed } from "../../pay/day-people";
 import { businessDate, hasEnded, momentOn, peekDay } from "../../workday/days";
@@ -11,8 +12,6 @@ import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/re
 import { checksGivenAway } from "../../workday/shifts-of";
 import { asPhotographer, momentOfCheck, ownLiveChecks, ownShifts, presentShift } from "../own-day";
 import { powerbanksOf } from "./records";
-
-const MINUTE_MS = 60_000;
 
 export function presentDay(city: City): Day {
   return peekDay(city, businessDate(city));

@@ -1,5 +1,6 @@
 import { BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
+import { HOUR_MS } from "../../../lib/durations";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
 import { seededProducts } from "../../addon-products/records";
@@ -135,7 +136,7 @@ function addDeletedShift(day: Day, now: number): void {
     start_time: clock(FIRST_START),
     revenue: now > FIRST_START + 60 ? 1500 : 0,
   });
-  deleted.cancelled = { by: "Оксана Селезнёва", reason: "Выход другого города", at: city.world.startedAt - 3_600_000 };
+  deleted.cancelled = { by: "Оксана Селезнёва", reason: "Выход другого города", at: city.world.startedAt - HOUR_MS };
 }
 
 function setInDayPlan(day: Day, target: number): void {

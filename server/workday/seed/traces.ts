@@ -1,12 +1,11 @@
 // What an analysis of the history has to find: routes, forgotten times, a point that fell and one that is new, and checks
 // that nobody's exit explains. No takings and no pay change by it.
 import { mondayOf } from "../../../lib/domain/calendar";
+import { WEEK_MS } from "../../../lib/durations";
 import type { City } from "../../ground/world";
 import { daysBack } from "../../seed/history";
 import { type Day, nextId, type Shift } from "../records";
 import { at, type ShiftScript } from "./scripts";
-
-const WEEK_MS = 7 * 86_400_000;
 
 /** In the default city, of this month. */
 export const NEW_POINT = "Смотровая площадка";

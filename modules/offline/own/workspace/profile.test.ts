@@ -1,11 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
+import { DAY_MS } from "../../../../lib/durations";
 import { globals } from "../../../../lib/globals";
 import { find } from "../../../../page/page.fixture";
 import { mountScreen } from "../../../../tests/support/mount-screen";
 import { fillDevice } from "../../resources/resources.fixture";
-
-const DAY_MS = 86_400_000;
 
 const press = (name: string) => screen.getByRole("button", { name, exact: true }).click();
 const nameField = () => find<HTMLInputElement>("#ownOfflineWorkspace [name=full_name]");
