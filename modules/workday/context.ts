@@ -25,18 +25,18 @@ export interface JsonAnswer {
 }
 
 /**
- * What the controller hands each owner. An owner's `create…(context)` only keeps it: it starts nothing, and it
- * reaches a sibling through `context.owners` at the moment of a call, so the order of creation never matters.
+ * What the controller hands each part. A part's `create…(context)` only keeps it: it starts nothing, and it
+ * reaches a sibling through `context.parts` at the moment of a call, so the order of creation never matters.
  */
 export interface WorkdayContext extends Device, DayGate {
   readonly host: Host;
   readonly state: AppState;
   readonly elements: Partial<WorkdayElements>;
   readonly view: DayView;
-  readonly owners: WorkdayOwners;
+  readonly parts: WorkdayParts;
 }
 
-export interface WorkdayOwners {
+export interface WorkdayParts {
   readonly codec: ReturnType<typeof createRowCodec>;
   readonly drafts: ReturnType<typeof createDraftsAndPlan>;
   readonly rowCommands: ReturnType<typeof createRowCommands>;

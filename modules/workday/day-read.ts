@@ -56,18 +56,18 @@ export async function readDay(context: WorkdayContext, signal?: AbortSignal, tim
 }
 
 /** A write that waits on the device relies on the baseline that it was made against. */
-function takeOfflineContext({ state, owners }: WorkdayContext, reply: Reply): void {
+function takeOfflineContext({ state, parts }: WorkdayContext, reply: Reply): void {
   const capability = asRecord(reply.offlineOperations);
   const { dayId } = state;
   if (capability.protocol !== 3 || !reply.offlineCurrent || dayId === null) return;
-  const hasLocalWrite = owners.drafts.hasUnconfirmedPlan() || state.rows.some((row) => row._unsynced);
+  const hasLocalWrite = parts.drafts.hasUnconfirmedPlan() || state.rows.some((row) => row._unsynced);
   const held = hasLocalWrite && state._dayOfflineContext?.dayId === dayId ? state._dayOfflineContext : undefined;
   state._dayOfflineContext = { capability, current: held?.current ?? reply.offlineCurrent, dayId };
 }
 
 /** For a copy from the device that is behind the screen or its draft: the revision that those hold. */
-export function revisionAheadOf({ owners }: WorkdayContext, reply: Reply): number | undefined {
-  return reply.offlineSavedAt ? owners.drafts.revisionAheadOf(readWorkdayRevision(reply) ?? 0) : undefined;
+export function revisionAheadOf({ parts }: WorkdayContext, reply: Reply): number | undefined {
+  return reply.offlineSavedAt ? parts.drafts.revisionAheadOf(readWorkdayRevision(reply) ?? 0) : undefined;
 }
 
 export function lockPlanField({ state, elements, canWriteWorkday }: WorkdayContext): void {
@@ -86,6 +86,6 @@ export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: Wo
   state.planManaged = reply.planManaged === true || day.planManaged === true;
   state.approvedBonuses = asRecords(reply.approvedBonuses);
   takeOfflineContext(context, reply);
-  if (laterRevision === undefined) context.owners.drafts.takeServerPlan(asNumber(day.plan));
+  if (laterRevision === undefined) context.parts.drafts.takeServerPlan(asNumber(day.plan));
   lockPlanField(context);
 }

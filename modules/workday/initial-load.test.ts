@@ -55,7 +55,7 @@ test("a draft loaded at start-up is never stored under the city chosen afterward
   await first.addShift(KIRILL, "5000");
   first.close();
   const page = await open({ device: first.device, unloaded: true });
-  page.context.owners.drafts.loadDraft();
+  page.context.parts.drafts.loadDraft();
   page.state.summaryCity = "primorsk";
   page.screen.saveDraft();
   expect(page.screen.hasStoredDraft()).toBe(false);
@@ -84,6 +84,6 @@ test("a cold start is tried three more times, then the operator is asked", async
   expect(page.context.elements.betaList?.querySelector("[data-workday-retry]")).not.toBeNull();
 
   page.line.heal();
-  expect(await clock.until(page.context.owners.initialLoad.retryLoad())).toBe(true);
+  expect(await clock.until(page.context.parts.initialLoad.retryLoad())).toBe(true);
   expect(page.state.rows).toHaveLength(9);
 });

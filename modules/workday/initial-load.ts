@@ -24,7 +24,7 @@ const FAILURE_VIEW = html`
 
 /** The one way onto a business day: its draft at once, then the server's state laid under it. */
 export function createInitialLoad(context: WorkdayContext) {
-  const { host, view, state, owners } = context;
+  const { host, view, state, parts } = context;
   let retryTimer: Timer | undefined;
   let retries = 0;
   let retryScope = "";
@@ -71,11 +71,11 @@ export function createInitialLoad(context: WorkdayContext) {
   function reenter(): Promise<boolean> {
     if (!state._workdayReadStatus?.current())
       warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
-    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels());
-    const merged = owners.merge.mergeServerShifts(true);
+    warnOnFailure("[workday duels]", () => parts.reads.loadCityDuels());
+    const merged = parts.merge.mergeServerShifts(true);
     const checks = state._workdayChecksReadStatus;
     if (checks?.status !== "pending" || !checks.current()) {
-      warnOnFailure("[workday checks]", () => owners.checks.loadCityChecks({ live: true }));
+      warnOnFailure("[workday checks]", () => parts.checks.loadCityChecks({ live: true }));
     }
     return merged;
   }
@@ -94,7 +94,7 @@ export function createInitialLoad(context: WorkdayContext) {
     state.addonDay = parseAddonDay();
     state.deletedShifts = state.approvedBonuses = [];
     lockPlanField(context);
-    owners.reads.resetForDay();
+    parts.reads.resetForDay();
     view.clearWorkdayChecks();
   }
 
@@ -102,28 +102,28 @@ export function createInitialLoad(context: WorkdayContext) {
     const held = state._workdayReadStatus;
     const isKnown = held?.status === "ready" && held.scope === scope && held.current();
     // Under their own city and date: rows are never carried into another day.
-    if (context.getActiveWorkdayScope()) owners.drafts.persistDraft();
-    owners.settlement.cancelPendingDebounces();
+    if (context.getActiveWorkdayScope()) parts.drafts.persistDraft();
+    parts.settlement.cancelPendingDebounces();
     resetDay(scope);
-    owners.drafts.loadDraft(scope);
-    if (owners.settlement.hasPendingWorkdayWrites()) showSaveState(context, "draft-saved");
-    owners.merge.beginWorkdayReadDisplay(isKnown || owners.drafts.hasStoredDraft(scope));
+    parts.drafts.loadDraft(scope);
+    if (parts.settlement.hasPendingWorkdayWrites()) showSaveState(context, "draft-saved");
+    parts.merge.beginWorkdayReadDisplay(isKnown || parts.drafts.hasStoredDraft(scope));
     if (!context.isDayNear()) render(context, { persistDraft: false });
     view.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     if (state.route === "today") paintText(globals.elements.routeTitle, host.city.title() || host.city.code());
-    owners.drafts.tellOfUnsentDays();
+    parts.drafts.tellOfUnsentDays();
   }
 
   async function readDayAndAsides(scope: WorkdayScope): Promise<boolean> {
     // A slow phone needs longer to send the requests than to draw a few cards. A first paint that waits for the day
     // itself must not be waited for.
-    if (!context.isDayNear() && owners.drafts.hasStoredDraft(scope)) await context.nextPaint();
+    if (!context.isDayNear() && parts.drafts.hasStoredDraft(scope)) await context.nextPaint();
     if (context.currentWorkdayScope() !== scope) return false;
-    const merged = owners.merge.mergeServerShifts(true);
+    const merged = parts.merge.mergeServerShifts(true);
     // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
     await undefined;
     warnOnFailure("[workday directory]", () => globals.ensureDirectory());
-    warnOnFailure("[workday checks]", () => owners.checks.loadCityChecks());
+    warnOnFailure("[workday checks]", () => parts.checks.loadCityChecks());
     void merged.then(context.nextPaint).then(() => isOnScreen(scope) && readWhatCanWait());
     return merged;
   }
@@ -131,7 +131,7 @@ export function createInitialLoad(context: WorkdayContext) {
   function readWhatCanWait(): void {
     warnOnFailure("[workday presence]", () => globals.presenceTouch());
     warnOnFailure("[workday receipts]", () => view.loadWorkdayReceipts(host.city.code()));
-    warnOnFailure("[workday duels]", () => owners.reads.loadCityDuels(true));
+    warnOnFailure("[workday duels]", () => parts.reads.loadCityDuels(true));
   }
 
   async function loadWorkDay(): Promise<boolean> {
@@ -150,9 +150,9 @@ export function createInitialLoad(context: WorkdayContext) {
     const isReentry =
       isSameDay &&
       held !== undefined &&
-      (held.current() || owners.settlement.hasPendingWorkdayWrites() || (retainsOwner(held) && checksRetainOwner()));
+      (held.current() || parts.settlement.hasPendingWorkdayWrites() || (retainsOwner(held) && checksRetainOwner()));
     if (!isReentry) {
-      owners.checks.invalidateChecksRequest();
+      parts.checks.invalidateChecksRequest();
       try {
         showDraft(scope);
       } catch (error) {
@@ -175,6 +175,6 @@ export function createInitialLoad(context: WorkdayContext) {
       return loadWorkDay();
     },
     refreshDayStatus: (force = false) =>
-      context.isActiveWorkdayScope() ? owners.merge.mergeServerShifts(force) : loadWorkDay(),
+      context.isActiveWorkdayScope() ? parts.merge.mergeServerShifts(force) : loadWorkDay(),
   };
 }

@@ -14,7 +14,7 @@ async function openDay() {
   }
   function keep(choice: "own" | "server"): void {
     const { id, _serverConflict } = page.row(DARYA);
-    page.context.owners.settlement.chooseTakings(id, choice, String(_serverConflict?._revision));
+    page.context.parts.settlement.chooseTakings(id, choice, String(_serverConflict?._revision));
   }
   return { ...evening, page, outcome, keep };
 }

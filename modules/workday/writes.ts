@@ -41,8 +41,8 @@ export function postTimed(context: WorkdayContext, path: string, body: object): 
 }
 
 /** Answers as a direct write would, with `queued` and the command's key. */
-export async function queueOffline({ server, owners }: WorkdayContext, command: DayCommand): Promise<JsonAnswer> {
-  const response = await owners.commands.queue(command);
+export async function queueOffline({ server, parts }: WorkdayContext, command: DayCommand): Promise<JsonAnswer> {
+  const response = await parts.commands.queue(command);
   return { response, data: await server.readJsonSafe(response) };
 }
 

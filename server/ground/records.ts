@@ -4,7 +4,7 @@ import type { Call } from "./call";
 import { Refusal } from "./http";
 import type { City, World } from "./world";
 
-type RecordsOf<Owner, Records> = (owner: Owner) => Records;
+type RecordsOf<Place, Records> = (place: Place) => Records;
 
 interface Kept<Records> {
   records: Records;
@@ -21,22 +21,22 @@ interface Store {
 /** All that any domain keeps, by its name, for whoever stores the world. */
 export const STORES = new Map<string, Store>();
 
-function madeOnFirstUse<Owner extends object, Records extends object>(
+function madeOnFirstUse<Place extends object, Records extends object>(
   name: string,
-  seed: RecordsOf<Owner, Records>,
-  ownersIn: (world: World) => readonly Owner[],
-): RecordsOf<Owner, Records> {
+  seed: RecordsOf<Place, Records>,
+  placesIn: (world: World) => readonly Place[],
+): RecordsOf<Place, Records> {
   if (STORES.has(name)) throw new Error(`Two stores are called "${name}"`);
-  const made = new WeakMap<Owner, Kept<Records>>();
-  STORES.set(name, { made, make: (world) => ownersIn(world).forEach(recordsOf) });
+  const made = new WeakMap<Place, Kept<Records>>();
+  STORES.set(name, { made, make: (world) => placesIn(world).forEach(recordsOf) });
   return recordsOf;
 
-  function recordsOf(owner: Owner): Records {
-    const known = made.get(owner);
+  function recordsOf(place: Place): Records {
+    const known = made.get(place);
     if (known) known.wereUsed = true;
     // The seed may have asked for them itself.
-    const records = known?.records ?? seed(owner);
-    if (!known) made.set(owner, { records, wereUsed: true });
+    const records = known?.records ?? seed(place);
+    if (!known) made.set(place, { records, wereUsed: true });
     return records;
   }
 }

@@ -12,12 +12,12 @@ function staysOnScreen(previous: DayChecksReadStatus, { _dayChecksData: shown }:
 
 /** The status record of a read that begins now. The view labels the checks by asking its tests. */
 export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurrent: StillCurrent): DayChecksReadStatus {
-  const { state, owners } = context;
+  const { state, parts } = context;
   const previous = state._workdayChecksReadStatus;
   const preview = previous ? staysOnScreen(previous, state) : false;
 
   // Without the route: who comes back to the day finds it as it was left, until the new reply is there.
-  const workday = owners.merge.captureWorkdayReadContext(false);
+  const workday = parts.merge.captureWorkdayReadContext(false);
   // Not tied to the live tick: what a tick has shown stays when the tick ends.
   const routeRender = context.captureRouteRender();
   const acknowledged = context.getWorkdayAckGeneration();
@@ -25,8 +25,8 @@ export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurre
   const sameViewer = () => showsOneDay(state) && workday.current();
   const nothingWrittenSince = () => context.getWorkdayAckGeneration() === acknowledged;
   const nothingToWrite = () =>
-    !owners.settlement.hasPendingWorkdayWrites() &&
-    owners.rowCommands.pendingCount() === 0 &&
+    !parts.settlement.hasPendingWorkdayWrites() &&
+    parts.rowCommands.pendingCount() === 0 &&
     !state._workdayFinanceState;
 
   const display: DayChecksReadStatus = {

@@ -80,7 +80,7 @@ export function createChecksRead(context: WorkdayContext) {
 
   function beginRead(live: boolean): ChecksRead {
     const { state, host } = context;
-    const workday = context.owners.merge.captureWorkdayReadContext();
+    const workday = context.parts.merge.captureWorkdayReadContext();
     const routeRender = context.captureRouteRender(live);
     // A reply to a request made before a write was acknowledged may predate that write.
     const acknowledged = context.getWorkdayAckGeneration();
@@ -141,7 +141,7 @@ export function createChecksRead(context: WorkdayContext) {
     const { state, view } = context;
     if (read.live && online) {
       const lacksRow = hasCheckWithoutShift(snapshot.items, state.rows);
-      const hasRows = !lacksRow || (await unlessAborted(read, context.owners.merge.mergeServerShifts(true)));
+      const hasRows = !lacksRow || (await unlessAborted(read, context.parts.merge.mergeServerShifts(true)));
       if (!hasRows || !read.ownsDisplay()) return false;
       if (signature === state._checksSig && paintedContextKey === read.contextKey) return true;
     }

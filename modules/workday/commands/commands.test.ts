@@ -34,7 +34,7 @@ async function pageWithOutbox() {
   function confirm(changes = {}): void {
     const body = { ...pending.shift()?.body, ...changes };
     const receipt = { shift: { id: page.row(VERA).savedId } };
-    page.context.owners.commands.takeConfirmation(body, receipt);
+    page.context.parts.commands.takeConfirmation(body, receipt);
   }
   return { ...evening, page, pending, confirm };
 }

@@ -21,7 +21,7 @@ import { mayReplace, releaseRow, showCommandOnRow, takeRowReceipt } from "./rows
 const LOOK_AGAIN_MS = 1000;
 
 export function createDayCommands(context: WorkdayContext) {
-  const { state, owners, view } = context;
+  const { state, parts, view } = context;
   let endings = 0;
   /** Flushes that wait for the next change of the outbox. */
   const sleepers = new Set<() => void>();
@@ -30,12 +30,12 @@ export function createDayCommands(context: WorkdayContext) {
   const isOnScreen = () => state.route === "today" && !state.portalAs && context.isActiveWorkdayScope();
   const rowAwaiting = (key: string) => state.rows.find((row) => row._offlinePendingClientKey === key);
   const awaitedKeys = () =>
-    [...state.rows.map((row) => row._offlinePendingClientKey), owners.drafts.currentPlan().command?.key].flatMap(
+    [...state.rows.map((row) => row._offlinePendingClientKey), parts.drafts.currentPlan().command?.key].flatMap(
       (key) => key ?? [],
     );
 
   function showNews(): void {
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     view.refreshSummary();
   }
 
@@ -46,14 +46,14 @@ export function createDayCommands(context: WorkdayContext) {
     if (!isOurs || !isOnScreen()) return;
     const row = rowAwaiting(key);
     if (row) takeRowReceipt(row, command, receipt);
-    if (row?._unsynced) owners.rowCommands.saveAnew(row);
+    if (row?._unsynced) parts.rowCommands.saveAnew(row);
     if (command.offlineOperation === "workday.plan") {
       const revision = asNumber(receipt.revision) || undefined;
-      owners.drafts.takePlanCommand({ kind: "delivered", key, amount: asNumber(command.plan), revision });
+      parts.drafts.takePlanCommand({ kind: "delivered", key, amount: asNumber(command.plan), revision });
     }
     endings += 1;
-    owners.merge.noteAcknowledgedWrite();
-    if (asText(command.offlineOperation).startsWith("check.")) void owners.checks.loadCityChecks({ live: true });
+    parts.merge.noteAcknowledgedWrite();
+    if (asText(command.offlineOperation).startsWith("check.")) void parts.checks.loadCityChecks({ live: true });
     showNews();
     showSaveState(context, "saved");
   }
@@ -62,8 +62,8 @@ export function createDayCommands(context: WorkdayContext) {
     const row = rowAwaiting(key);
     if (row) {
       releaseRow(row);
-      owners.rowCommands.saveAnew(row);
-    } else owners.drafts.takePlanCommand({ kind: "removed" });
+      parts.rowCommands.saveAnew(row);
+    } else parts.drafts.takePlanCommand({ kind: "removed" });
     endings += 1;
     showNews();
     showSaveState(context, "draft-saved");
@@ -75,9 +75,9 @@ export function createDayCommands(context: WorkdayContext) {
     const trouble = hasBeenRefused(entry) ? refusalOf(entry) : isStuck ? BEHIND_REFUSED : undefined;
     const isNews = row
       ? showCommandOnRow(row, entry)
-      : owners.drafts.takePlanCommand({ kind: "waits", failures: entry.attempts, trouble });
+      : parts.drafts.takePlanCommand({ kind: "waits", failures: entry.attempts, trouble });
     if (!isNews) return;
-    if (row && hasBeenRefused(entry) && mayReplace(row, entry)) owners.rowCommands.saveAnew(row);
+    if (row && hasBeenRefused(entry) && mayReplace(row, entry)) parts.rowCommands.saveAnew(row);
     showNews();
     showSaveState(context, "draft-saved");
   }

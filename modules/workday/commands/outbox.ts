@@ -51,11 +51,11 @@ export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntr
 export const isPlan = ({ body }: Pick<OutboxEntry, "body">) => body.offlineOperation === "workday.plan";
 
 /** With those chained to it. Of plain plans this page must hold the last text, or the typed sum would be gone with its command. */
-function isOvertakenPlan({ owners }: WorkdayContext, entry: OutboxEntry, commands: OutboxEntry[]): boolean {
+function isOvertakenPlan({ parts }: WorkdayContext, entry: OutboxEntry, commands: OutboxEntry[]): boolean {
   const code = entry.conflict?.code ?? "";
   if (!isPlan(entry) || !["WORK_DAY_PLAN_MANAGED", "WORK_DAY_PLAN_CONFLICT"].includes(code)) return false;
   const chain = [entry, ...(globalThis.TarkelPWA?.chainedTo(entry, commands) ?? [])];
-  const isHeldHere = chain.at(-1)?.body.clientKey === owners.drafts.currentPlan().command?.key;
+  const isHeldHere = chain.at(-1)?.body.clientKey === parts.drafts.currentPlan().command?.key;
   return chain.every(isPlan) && (isHeldHere || code === "WORK_DAY_PLAN_MANAGED");
 }
 

@@ -158,7 +158,7 @@ test("while two people type takings ten checks arrive: one press at most sends e
       const row = page?.row(name) ?? expect.unreachable();
       if (hasConflict(row)) {
         expect(takingsInQuestion(row)?.checks).toEqual({ count: 1, amount: 150 });
-        page?.context.owners.settlement.chooseTakings(row.id, "own", String(row._serverConflict?._revision));
+        page?.context.parts.settlement.chooseTakings(row.id, "own", String(row._serverConflict?._revision));
         presses += 1;
         await clock.pass(2000);
       }

@@ -1,7 +1,7 @@
 import type { Host } from "../../../contracts/host";
 import { createChecksRead } from "../checks-read";
 import { createDayCommands } from "../commands";
-import type { WorkdayContext, WorkdayOwners } from "../context";
+import type { WorkdayContext, WorkdayParts } from "../context";
 import { type Device, thisDevice } from "../device";
 import { createDraftsAndPlan } from "../drafts";
 import { createEditor } from "../editor";
@@ -16,17 +16,17 @@ import { createSettlement } from "../settlement";
 import type { DayView } from "../view/day-view";
 import { createDayGate } from "./gate";
 
-/** One workday runtime: the owners, and the facts that all of them compare against. It starts nothing. */
+/** One workday runtime: the parts, and the facts that all of them compare against. It starts nothing. */
 export function createEngine(
   host: Host,
   elements: Partial<WorkdayElements>,
   view: DayView,
   device: Device = thisDevice(),
 ): WorkdayContext {
-  // An owner keeps the record and looks a sibling up only when it calls it.
-  const owners: WorkdayOwners = Object.create(null);
-  const context = { ...device, ...createDayGate(host), host, state: host.state, elements, view, owners };
-  Object.assign(owners, {
+  // A part keeps the record and looks a sibling up only when it calls it.
+  const parts: WorkdayParts = Object.create(null);
+  const context = { ...device, ...createDayGate(host), host, state: host.state, elements, view, parts };
+  Object.assign(parts, {
     codec: createRowCodec(context),
     drafts: createDraftsAndPlan(context),
     rowCommands: createRowCommands(context),
@@ -38,6 +38,6 @@ export function createEngine(
     manualChecks: createManualChecks(context),
     initialLoad: createInitialLoad(context),
     settlement: createSettlement(context),
-  } satisfies WorkdayOwners);
+  } satisfies WorkdayParts);
   return context;
 }

@@ -6,7 +6,7 @@ import { noteUnseenTakings } from "../editor/plain-fields";
 import { MANUAL_CHECK_BUTTON } from "../manual-check";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
-  const { view, state, owners } = context;
+  const { view, state, parts } = context;
   if (state.dayClosedPersisted) view.notifyDayClosedOnce();
   if (state.dayClosedPersisted || state.planManaged || !context.canWriteWorkday()) {
     field.value = state.plan;
@@ -14,15 +14,15 @@ function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
   }
   state.plan = field.value;
   field.ariaInvalid = isMoneyText(field.value) ? null : "true";
-  if (owners.drafts.schedulePlanSave()) owners.editor.markDirty();
+  if (parts.drafts.schedulePlanSave()) parts.editor.markDirty();
   view.refreshSummary();
 }
 
-function chooseTakings({ host, owners }: WorkdayContext, button: HTMLElement): void {
+function chooseTakings({ host, parts }: WorkdayContext, button: HTMLElement): void {
   const { workdayTakings = "", revision = "" } = button.dataset;
   const rowId = button.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
   try {
-    owners.settlement.chooseTakings(rowId, workdayTakings, revision);
+    parts.settlement.chooseTakings(rowId, workdayTakings, revision);
   } catch (error) {
     host.toast(errorMessage(error), "error");
   }
@@ -30,26 +30,26 @@ function chooseTakings({ host, owners }: WorkdayContext, button: HTMLElement): v
 
 /** Installed once, for the life of the page. */
 export function listen(context: WorkdayContext): void {
-  const { host, elements, owners } = context;
+  const { host, elements, parts } = context;
   const { signal } = host;
 
   addEventListener(
     "tarkel:offline-actions-confirmed",
-    ({ detail }) => owners.commands.takeConfirmation(detail.body, detail.receipt),
+    ({ detail }) => parts.commands.takeConfirmation(detail.body, detail.receipt),
     { signal },
   );
-  addEventListener("tarkel:offline-actions-outbox-changed", owners.commands.noteOutboxChange, { signal });
+  addEventListener("tarkel:offline-actions-outbox-changed", parts.commands.noteOutboxChange, { signal });
 
   document.addEventListener(
     "click",
     (event) => {
-      if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
-      if (closest(event, MANUAL_CHECK_BUTTON)) void owners.manualChecks.openManualCheck();
+      if (closest(event, "[data-workday-retry]")) void parts.initialLoad.retryLoad();
+      if (closest(event, MANUAL_CHECK_BUTTON)) void parts.manualChecks.openManualCheck();
       const choice = closest(event, "[data-workday-takings]");
       if (choice) chooseTakings(context, choice);
       if (!closest(event, "[data-workday-resolve-conflicts]")) return;
       // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
-      owners.settlement.resolveConflicts().catch((error) => host.toast(errorMessage(error), "error"));
+      parts.settlement.resolveConflicts().catch((error) => host.toast(errorMessage(error), "error"));
     },
     { signal },
   );
@@ -69,8 +69,8 @@ export function listen(context: WorkdayContext): void {
     "focusout",
     (event) => {
       if (!closest(event, "[data-row-id]")) return;
-      context.setTimer(owners.merge.renderIfDue, 0);
-      void owners.rowCommands.resumeHeldRows();
+      context.setTimer(parts.merge.renderIfDue, 0);
+      void parts.rowCommands.resumeHeldRows();
     },
     { signal },
   );

@@ -8,7 +8,7 @@ export type WorkdayOperations = ReturnType<typeof operationsOf>;
 /** What the rest of the screen may ask of the engine. */
 export function operationsOf(context: WorkdayContext) {
   const { state } = context;
-  const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
+  const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.parts;
 
   function setRowTakings(rowId: string, amount: number, payment?: string): boolean {
     const row = state.rows.find((each) => each.id === rowId);
@@ -72,7 +72,7 @@ export function operationsOf(context: WorkdayContext) {
     ensureBusinessDayId: settlement.ensureBusinessDayId,
     resumeWorkdayWrites,
     offlineDayReady: () => offlineDayReady(context),
-    queueCommand: context.owners.commands.queue,
+    queueCommand: context.parts.commands.queue,
 
     hasStoredDraft: drafts.hasStoredDraft,
     persistDraft: drafts.persistDraft,

@@ -25,7 +25,7 @@ const readDeleted = ({ deleted }: Record<string, unknown>) => [deleted ?? []].fl
 
 /** The rows and the plan of one person, city and date on the device: shown first, and what survives a reload. */
 export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
-  const { host, state, owners } = context;
+  const { host, state, parts } = context;
   const store = createDraftStore(context);
   let timer: Timer | undefined;
   let hasPruned = false;
@@ -54,10 +54,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
 
   function restoreRows(draft: Record<string, unknown>, scope: WorkdayScope): WorkdayRow[] {
     return asRecords(draft.rows).map((stored) => {
-      const row = owners.codec.normalizeRow(stored, scope);
+      const row = parts.codec.normalizeRow(stored, scope);
       row._pendingSave = row._unsynced === true;
       if (!row._unsynced) noteShown(row, row);
-      else if (stored._shown) noteShown(row, owners.codec.normalizeRow(stored._shown, scope));
+      else if (stored._shown) noteShown(row, parts.codec.normalizeRow(stored._shown, scope));
       return row;
     });
   }

@@ -36,14 +36,14 @@ export type PlanAutosave = ReturnType<typeof createPlanAutosave>;
 
 /** Sends the city's plan of the day and tells what became of it, as `plan-state.ts` decides. */
 export function createPlanAutosave(context: WorkdayContext) {
-  const { host, view, state, owners } = context;
+  const { host, view, state, parts } = context;
   let plan = NO_PLAN;
   let timer: Timer | undefined;
   /** The plan's writes, and the reads that tell why one came to nothing, go one after the other. */
   let lastTurn: Promise<unknown> = Promise.resolve();
 
   const isWritable = () => !state.dayClosedPersisted && !state.planManaged;
-  const isCutOff = () => !context.isOnline() && !offlineDayReady(context) && !owners.merge.wasServerJustReached();
+  const isCutOff = () => !context.isOnline() && !offlineDayReady(context) && !parts.merge.wasServerJustReached();
   const currentPlan = (): Plan => ({ ...plan, text: state.plan });
   const hasUnconfirmedPlan = () => isUnconfirmed(plan) && !state.planManaged;
 
@@ -98,7 +98,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (state.route !== "today" || !isWritable()) return false;
     context.demandWriteRight();
     take({ kind: "typed", at: context.now() });
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     sendIn(SAVE_PAUSE_MS);
     return true;
   }
@@ -122,7 +122,7 @@ export function createPlanAutosave(context: WorkdayContext) {
         view.refreshSummary();
       }
       // Its command may have ended before the plan knew the key.
-      owners.commands.follow();
+      parts.commands.follow();
     });
   }
 
@@ -148,8 +148,8 @@ export function createPlanAutosave(context: WorkdayContext) {
     context.demandWriteRight();
     if (!isMoneyText(text)) throw new Error("План дня указан не числом. Исправь сумму, чтобы сохранить его");
     if (isCutOff()) throw new TransientError(NO_LINE);
-    await owners.settlement.ensureBusinessDayId(context.getActiveWorkdayScope(), isCurrent);
-    const commands = await owners.commands.ofDay().catch(asTransient);
+    await parts.settlement.ensureBusinessDayId(context.getActiveWorkdayScope(), isCurrent);
+    const commands = await parts.commands.ofDay().catch(asTransient);
     // What has been typed meanwhile has a pause of its own.
     if (!isCurrent() || !isWritable() || !mustLeave(plan) || state.plan !== text) return undefined;
     if (commands.some((entry) => isPlan(entry) && hasBeenRefused(entry))) throw new TransientError(BEHIND_REFUSED);
@@ -158,7 +158,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (hasQueue && !offlineDayReady(context)) throw new TransientError(WAIT_FOR_QUEUE);
     const amount = parseMoney(text);
     take({ kind: "leaves", amount });
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     const body = { day_id: state.dayId, plan: amount, expectedRevision: plan.revision };
     const sendDirectly = () => postTimed(context, PATH, body).catch(asTransient);
     if (!offlineDayReady(context)) return sendDirectly();
@@ -177,9 +177,9 @@ export function createPlanAutosave(context: WorkdayContext) {
     else {
       if (typeof data.revision === "number") state.dayRevision = data.revision;
       take({ kind: "saved", amount, revision: state.dayRevision });
-      owners.merge.noteAcknowledgedWrite();
+      parts.merge.noteAcknowledgedWrite();
     }
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     showSaveState(context, isQueued ? "pending" : "saved");
   }
 
@@ -189,7 +189,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     take({ kind: "failed", text });
     const { revision } = plan;
     // Only a read can tell a colleague's plan from our own write whose answer was lost.
-    await owners.merge.compareWithServer();
+    await parts.merge.compareWithServer();
     if (plan.revision === revision) throw new TransientError(message);
   }
 
@@ -213,7 +213,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     const before = planNote()?.message;
     take(event);
     // Nothing is sent again before a read has told what made the server refuse it.
-    if (event.kind === "removed") void inTurn(owners.merge.compareWithServer);
+    if (event.kind === "removed") void inTurn(parts.merge.compareWithServer);
     retryPlan();
     return planNote()?.message !== before;
   }

@@ -15,12 +15,12 @@ export function createEditSteps(context: WorkdayContext) {
   /** For an edit that is not complete enough to be sent: it goes into the draft only. */
   function keepOnDevice(): void {
     markDirty();
-    context.owners.drafts.scheduleSave();
+    context.parts.drafts.scheduleSave();
   }
 
   function commit(row: WorkdayRow): void {
     keepOnDevice();
-    context.owners.rowCommands.scheduleRowSave(row);
+    context.parts.rowCommands.scheduleRowSave(row);
     context.view.paintCardsSoon();
     context.view.refreshSummary();
   }

@@ -46,17 +46,17 @@ export type Halt = "held" | "again" | "stopped" | undefined;
 export type Handover = ReturnType<typeof createHandover>;
 
 export function createHandover(context: WorkdayContext, steps: EditSteps) {
-  const { host, state, owners } = context;
+  const { host, state, parts } = context;
   /** To whom how many checks may go. One more is another question. */
   const agreed = new WeakMap<WorkdayRow, string>();
 
   function addShiftOf(person: Person, typed: Partial<ShiftContent>, isLevelChosen = false): void {
-    const row = Object.assign(owners.codec.newRow(), typed, person);
+    const row = Object.assign(parts.codec.newRow(), typed, person);
     if (isLevelChosen) row._levelTouched = true;
     else row.status = FIRST_DAY_LEVEL;
     state.rows.push(row);
     noteBeside(context, row);
-    owners.editor.autofillFromEmployee(null, row, globals.findEmployeeById(row.employee_id));
+    parts.editor.autofillFromEmployee(null, row, globals.findEmployeeById(row.employee_id));
     state._betaOpen.add(row.id);
     steps.commit(row);
   }
@@ -70,7 +70,7 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     if (!isSomebodyElse({ id: former.employee_id, name: former.employee }, { id, name: to })) return undefined;
     if (!areHandsFree()) return "held";
     const sum = formatMoney(host, row._checkTotal);
-    const { questions } = owners.rowCommands;
+    const { questions } = parts.rowCommands;
     questions.begin();
     const answer = await askWhoseChecks(host, { from: former.employee || "Выход", to, sum }).finally(questions.end);
     if (!isCurrent() || row.employee_id !== id) return "stopped";

@@ -25,7 +25,7 @@ export function createEditor(context: WorkdayContext) {
 
   /** Choosing the old level again is a choice too: the save in flight must not settle it. */
   function noteLevelChoice({ row }: FieldEdit): void {
-    const { rowCommands } = context.owners;
+    const { rowCommands } = context.parts;
     rowCommands.recordStatusInteraction(row);
     if (rowCommands.hasPending(row.id)) rowCommands.scheduleRowSave(row);
   }
@@ -43,13 +43,13 @@ export function createEditor(context: WorkdayContext) {
   }
 
   function addRow(): void {
-    const { state, view, owners } = context;
+    const { state, view, parts } = context;
     if (state.dayClosedPersisted) {
       view.notifyDayClosedOnce();
       return;
     }
     context.demandWriteRight();
-    const row = owners.codec.newRow();
+    const row = parts.codec.newRow();
     noteBeside(context, row);
     state.rows.push(row);
     state._betaShiftFilter = "all";

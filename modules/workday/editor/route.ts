@@ -12,7 +12,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
   function noteChange(row: WorkdayRow): void {
     row._routeDraftDirty = true;
     steps.keepOnDevice();
-    if (isRouteComplete(row.routePoints)) context.owners.rowCommands.scheduleRowSave(row);
+    if (isRouteComplete(row.routePoints)) context.parts.rowCommands.scheduleRowSave(row);
   }
 
   function editRoutePoint(edit: FieldEdit): void {

@@ -76,9 +76,9 @@ export function createManualChecks(context: WorkdayContext) {
 
   /** The button can come before the shifts. A press then counts once they are there. */
   async function openManualCheck(): Promise<void> {
-    const { state, host, elements, owners } = context;
-    const read = owners.merge.captureWorkdayReadContext();
-    const isDayKnown = eligibleRows(state.rows).size > 0 || (await owners.merge.untilDayIsKnown());
+    const { state, host, elements, parts } = context;
+    const read = parts.merge.captureWorkdayReadContext();
+    const isDayKnown = eligibleRows(state.rows).size > 0 || (await parts.merge.untilDayIsKnown());
     if (!read.current()) return;
     const refusal = obstacle(isDayKnown);
     if (refusal) return host.toast(refusal, "warn");
@@ -165,8 +165,8 @@ export function createManualChecks(context: WorkdayContext) {
 
   async function showNewTotals(ownsForm: StillCurrent): Promise<void> {
     try {
-      await context.owners.merge.mergeServerShifts(true);
-      if (ownsForm()) await context.owners.checks.loadCityChecks({ live: true });
+      await context.parts.merge.mergeServerShifts(true);
+      if (ownsForm()) await context.parts.checks.loadCityChecks({ live: true });
     } catch {
       if (ownsForm()) context.host.toast("Чек сохранён. Итоги обновятся автоматически.", "warn");
     }

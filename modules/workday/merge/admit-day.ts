@@ -11,8 +11,8 @@ import { describeTakings, showNotice, typedMoney } from "../writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
 /** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
-function reportUnsent({ host, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
-  const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
+function reportUnsent({ host, parts }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
+  const allKept = rows.map((row) => parts.drafts.keepRecoveryCopy(row)).every(Boolean);
   const unsent = rows.map((row) => describeTakings(host, row));
   if (plan !== undefined) unsent.push(`План дня — ${typedMoney(host, plan)}`);
   if (unsent.length === 0) return;
@@ -37,14 +37,14 @@ function admitOutdatedCopy(context: WorkdayContext, reply: Reply, scope: Workday
 
 /** Applies an accepted day read in one step, so that no edit can fall between its parts. */
 export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
-  const { state, owners } = context;
+  const { state, parts } = context;
   if (revisionAheadOf(context, reply) !== undefined) {
     admitOutdatedCopy(context, reply, scope);
     return;
   }
-  owners.drafts.noteAheadOfReads(false);
-  const shifts = asRecords(reply.shifts).map((shift) => owners.codec.dbShiftToRow(shift, scope));
-  const typedPlan = owners.drafts.hasUnconfirmedPlan() ? state.plan : undefined;
+  parts.drafts.noteAheadOfReads(false);
+  const shifts = asRecords(reply.shifts).map((shift) => parts.codec.dbShiftToRow(shift, scope));
+  const typedPlan = parts.drafts.hasUnconfirmedPlan() ? state.plan : undefined;
   const before = state.rows;
 
   state.dayClosedPersisted = asRecord(reply.day).status === "closed";
@@ -60,18 +60,18 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
       unsent.filter((row) => row.savedId !== null || !rowIsEmpty(row)),
       unsentPlan,
     );
-    owners.rowCommands.cancelDebounces();
+    parts.rowCommands.cancelDebounces();
     state.rows = rows;
   } else {
-    state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending, owners.drafts.isDeletedHere);
-    for (const row of before) if (!row._unsynced) owners.rowCommands.cancelScheduledSave(row.id);
+    state.rows = reconcileRows(before, shifts, parts.rowCommands.isSending, parts.drafts.isDeletedHere);
+    for (const row of before) if (!row._unsynced) parts.rowCommands.cancelScheduledSave(row.id);
   }
   state.dayFinance = readDayFinance(reply.finance);
   state._workdayFinanceState = "";
   state.addonDay = parseAddonDay(reply.addonDay);
   state.deletedShifts = asRecords(reply.deletedShifts);
   // Where nothing typed waits, the paint goes first.
-  if (owners.settlement.hasPendingWorkdayWrites()) owners.drafts.persistDraft(scope);
-  else void context.nextPaint().then(() => owners.drafts.persistDraft(scope));
-  owners.rowCommands.tellOfReturnedRows();
+  if (parts.settlement.hasPendingWorkdayWrites()) parts.drafts.persistDraft(scope);
+  else void context.nextPaint().then(() => parts.drafts.persistDraft(scope));
+  parts.rowCommands.tellOfReturnedRows();
 }

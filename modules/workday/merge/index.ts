@@ -20,7 +20,7 @@ interface Merge {
 
 /** The one door through which the server's state of the day reaches the screen: one read at a time. */
 export function createMerge(context: WorkdayContext) {
-  const { view, state, owners } = context;
+  const { view, state, parts } = context;
   const display = createReadDisplay(context);
   let running: (Merge & { controller: AbortController }) | undefined;
   let forced: (Merge & { key: string }) | undefined;
@@ -51,8 +51,8 @@ export function createMerge(context: WorkdayContext) {
   function showFailure(entry: WorkdayReadStatus): void {
     display.finish(entry, "error");
     const isOld = lastContactAt !== undefined && context.now() - lastContactAt >= STALE_AFTER_MS;
-    const isQuiet = state.route === "today" && !state.dayClosedPersisted && owners.rowCommands.timerCount() === 0;
-    if (isOld && isQuiet && !owners.settlement.hasPendingWorkdayWrites()) view.setWorkdaySaveState("stale");
+    const isQuiet = state.route === "today" && !state.dayClosedPersisted && parts.rowCommands.timerCount() === 0;
+    if (isOld && isQuiet && !parts.settlement.hasPendingWorkdayWrites()) view.setWorkdaySaveState("stale");
     view.refreshSummary();
   }
 
@@ -94,17 +94,17 @@ export function createMerge(context: WorkdayContext) {
     const wasClosed = state.dayClosedPersisted;
     const wasAtRest = entry.status === "ready" && entry.snapshotOwnerCurrent();
     const isRepeated = wasAtRest && isHeldAlready(entry, reply);
-    if (isRepeated) void context.nextPaint().then(() => owners.drafts.followOtherTabs(entry.scope));
+    if (isRepeated) void context.nextPaint().then(() => parts.drafts.followOtherTabs(entry.scope));
     else admitDay(context, reply, entry.scope);
-    owners.reads.admitDayDuels(reply, duelGeneration);
+    parts.reads.admitDayDuels(reply, duelGeneration);
     if (!isRepeated) {
       entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
       if (state.dayFinance) display.bindFinance(entry, state.dayFinance);
     }
     display.finish(entry, "ready");
-    owners.rowCommands.retryTransientRows();
-    owners.drafts.retryPlan();
-    owners.commands.follow();
+    parts.rowCommands.retryTransientRows();
+    parts.drafts.retryPlan();
+    parts.commands.follow();
     if (!entry.offlineSavedAt) lastContactAt = context.now();
     showSaveState(context, entry.offlineSavedAt ? "saved-copy" : "loaded");
 
@@ -120,7 +120,7 @@ export function createMerge(context: WorkdayContext) {
   }
 
   async function merge(isCurrent: StillCurrent, signal: AbortSignal): Promise<boolean> {
-    const duelGeneration = owners.reads.duelsGeneration();
+    const duelGeneration = parts.reads.duelsGeneration();
     const held = state._workdayReadStatus;
     const showsSomething = state.rows.length > 0 || state.plan.trim() !== "" || state.dayId !== null;
     const entry = held?.current() ? held : display.beginWorkdayReadDisplay(showsSomething);
@@ -195,7 +195,7 @@ export function createMerge(context: WorkdayContext) {
   /** Retires the reads that may lack the write, and reads the day's finance again. */
   function noteAcknowledgedWrite(): void {
     context.advanceWorkdayAckGeneration();
-    owners.drafts.noteAheadOfReads(true);
+    parts.drafts.noteAheadOfReads(true);
     lastContactAt = context.now();
     state._workdayFinanceState = "pending";
     const { isCurrent } = captureMerge();

@@ -8,9 +8,9 @@ import { noteShown } from "./shown-version";
  * A new row goes on as the shift that its person turns out to have: a first check or a colleague has opened it, and the screen did
  * not show it yet. What was typed stands against that shift as if it had been typed over an empty one.
  */
-export function joinShift({ state, owners }: WorkdayContext, row: WorkdayRow, savedId: ServerId): void {
+export function joinShift({ state, parts }: WorkdayContext, row: WorkdayRow, savedId: ServerId): void {
   const { employee, employee_id, phone, telegram, status, _levelTouched } = row;
-  const blank = owners.codec.newRow();
+  const blank = parts.codec.newRow();
   row._dirtyMoney = moneyClaims(row);
   row.savedId = savedId;
   row._revision = BEFORE_ANY_REVISION;

@@ -6,7 +6,7 @@ import { rowFingerprint } from "../row-codec/compare";
 
 /** Tells the screen whether it shows a preview or confirmed facts, and whether the day's finance still fits them. */
 export function createReadDisplay(context: WorkdayContext) {
-  const { view, state, owners } = context;
+  const { view, state, parts } = context;
 
   // A tick asks twenty times, and the person's rights and cities make a long text.
   const describe = forTheSame((...reader: unknown[]) => JSON.stringify(reader));
@@ -42,8 +42,8 @@ export function createReadDisplay(context: WorkdayContext) {
       current: () => state._workdayReadStatus === entry && isSameDay() && route.current(),
       snapshotOwnerCurrent: () =>
         isSameDay() &&
-        !owners.settlement.hasPendingWorkdayWrites() &&
-        owners.rowCommands.pendingCount() === 0 &&
+        !parts.settlement.hasPendingWorkdayWrites() &&
+        parts.rowCommands.pendingCount() === 0 &&
         state._workdayFinanceState === "",
     };
     // The last confirmed figures stay on screen while the day is read again, and go if that read fails.
@@ -68,7 +68,7 @@ export function createReadDisplay(context: WorkdayContext) {
       state.dayFinance === finance &&
       state._workdayDayScope === entry.scope &&
       (finance.date ?? state.date) === state.date &&
-      !owners.drafts.hasUnconfirmedPlan() &&
+      !parts.drafts.hasUnconfirmedPlan() &&
       !state.rows.some((row) => row._unsynced || row._pendingSave) &&
       financeInputs() === inputs;
     const financeCurrent = () =>

@@ -20,7 +20,7 @@ const duelsIn = (reply: Record<string, unknown>) => asRecords(reply.duels ?? rep
 
 /** The duels of the open day: its photographers' come with the day itself, its city's also by a read of their own. */
 export function createDuelsRead(context: WorkdayContext) {
-  const { state, host, owners } = context;
+  const { state, host, parts } = context;
   let latest: DuelsRead | undefined;
   let generation = 0;
 
@@ -55,7 +55,7 @@ export function createDuelsRead(context: WorkdayContext) {
   /** True for fresh duels. */
   function loadCityDuels(force = false): Promise<boolean> {
     if (!force && latest?.isSameReader() && context.now() < latest.goodUntil) return latest.isFresh;
-    const isSameReader = owners.merge.captureWorkdayReadContext(false).current;
+    const isSameReader = parts.merge.captureWorkdayReadContext(false).current;
     const own: DuelsRead = {
       isSameReader,
       goodUntil: context.now() + JOIN_MS,

@@ -54,7 +54,7 @@ function isTestShift(row: WorkdayRow): boolean {
 }
 
 export async function cancelShift({ context, queue, row, isCurrent, removeLocalRow }: Cancellation): Promise<boolean> {
-  const { host, state, owners } = context;
+  const { host, state, parts } = context;
   const name = row.employee || "без имени";
   const money = (amount: number) => formatMoney(host, amount);
   const mayPurge = state.profile?.can_approve === true;
@@ -138,7 +138,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
         try {
           result = await cancel(decision, seen, asTest);
           if (!result || result.isCancelled || !isCurrent() || offersPurge(result)) return true;
-          await owners.merge.compareWithServer();
+          await parts.merge.compareWithServer();
           host.toast(refusalOf(result), "error");
         } catch (error) {
           if (isCurrent()) throw error;
@@ -164,7 +164,7 @@ export async function cancelShift({ context, queue, row, isCurrent, removeLocalR
   if (!isCancelled) return false;
   const revision = data.revision ?? data.day_revision ?? asRecord(data.day).revision;
   if (typeof revision === "number") state.dayRevision = revision;
-  owners.merge.noteAcknowledgedWrite();
+  parts.merge.noteAcknowledgedWrite();
   removeLocalRow(row);
   showSaveState(context, "saved");
   if (asTest) host.toast("Выход отменён. Исходные записи и история сохранены", "success");

@@ -12,15 +12,15 @@ const cancelShift = later(() => import("./cancel-shift"), "cancelShift");
 
 /** A row that the server never saw goes at once. A saved shift goes only with a reason and the server's word. */
 export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
-  const { host, state, owners } = context;
+  const { host, state, parts } = context;
   const deletedIds = new Set<string>();
 
   function removeLocalRow(row: WorkdayRow): void {
     queue.cancelScheduledSave(row.id);
     deletedIds.add(row.id);
-    owners.drafts.noteDeleted(row);
+    parts.drafts.noteDeleted(row);
     state.rows = state.rows.filter((other) => other !== row);
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     render(context, { persistDraft: false });
   }
 
@@ -40,11 +40,11 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     context.demandWriteRight();
     const row = state.rows.find((candidate) => candidate.id === rowId);
     if (!row) return false;
-    const read = owners.merge.captureWorkdayReadContext();
+    const read = parts.merge.captureWorkdayReadContext();
     // A first save that is on its way, or was never answered, may have made the shift already.
     const mayExist = () => row.savedId === null && row._unansweredSaves !== undefined;
     if (queue.hasPending(rowId) || mayExist()) {
-      await queue.withSavesHeld(row, async () => mayExist() && owners.merge.compareWithServer());
+      await queue.withSavesHeld(row, async () => mayExist() && parts.merge.compareWithServer());
       if (!read.current()) return false;
       if (!state.rows.includes(row)) return true;
     }

@@ -29,7 +29,7 @@ export type SaveQueue = ReturnType<typeof createSaveQueue>;
 
 /** When a row is saved: one timer and at most one request per row, 800 ms after its last edit. */
 export function createSaveQueue(context: WorkdayContext) {
-  const { state, owners } = context;
+  const { state, parts } = context;
   const { performSave, explainLowering, questions } = createRowSaver(context);
   const timers = new Map<string, { timer: Timer; readFirst: boolean }>();
   const flights = new Map<string, Flight>();
@@ -71,12 +71,12 @@ export function createSaveQueue(context: WorkdayContext) {
     row._workdayScope ||= context.getActiveWorkdayScope();
     if (!context.isActiveWorkdayScope(row._workdayScope)) return false;
     context.demandWriteRight();
-    Object.assign(notesOf(row), { editedBy: owners.drafts.workdayActorKey(), failures: 0 });
+    Object.assign(notesOf(row), { editedBy: parts.drafts.workdayActorKey(), failures: 0 });
     delete row._retryableSaveError;
     delete row._legacyRecovery;
     delete row._saveError;
     row._unsynced = row._pendingSave = true;
-    owners.drafts.persistAfterPaint();
+    parts.drafts.persistAfterPaint();
     saveIn(SAVE_PAUSE_MS, row, false);
     return true;
   }
@@ -96,7 +96,7 @@ export function createSaveQueue(context: WorkdayContext) {
     else if (isWanted) saveIn(SAVE_PAUSE_MS, row, false);
     else if (outcome === "retry") armRetry(row);
     // The conflict may be with this row's own earlier write, and the operator's choice needs the server's version.
-    if (hasConflict(row)) void owners.merge.mergeServerShifts(true);
+    if (hasConflict(row)) void parts.merge.mergeServerShifts(true);
   }
 
   /** Starts a save, or joins the one in flight and asks for one more after it. Never rejects. */
@@ -109,12 +109,12 @@ export function createSaveQueue(context: WorkdayContext) {
       return running.outcome;
     }
     const rowNotes = notesOf(row);
-    const actor = owners.drafts.workdayActorKey();
+    const actor = parts.drafts.workdayActorKey();
     if (rowNotes.beingDeleted || (rowNotes.editedBy ?? actor) !== actor) return Promise.resolve("stopped");
     const outcome = performSave({
       row,
       readFirst,
-      owner: context.captureWriteOwner(row._workdayScope),
+      isStillTheirs: context.captureWriteOwner(row._workdayScope),
       levelChoices: () => rowNotes.levelChoices,
       isBeingTyped: () => isBeingTyped(row),
       hasNewerKeys: () => timers.get(row.id)?.readFirst === false,

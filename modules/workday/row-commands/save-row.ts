@@ -49,7 +49,7 @@ export type SaveOutcome = "saved" | "again" | "retry" | "stopped" | "held";
 
 interface SaveAttempt {
   row: WorkdayRow;
-  owner: StillCurrent;
+  isStillTheirs: StillCurrent;
   /** Compare with a fresh read of the day before anything is sent. */
   readFirst: boolean;
   levelChoices(): number;
@@ -90,7 +90,7 @@ function loweringOf({ body }: OutboxEntry): { takings: number; decision: DangerD
 
 /** One save of one row, from the first check to the reply. */
 export function createRowSaver(context: WorkdayContext) {
-  const { host, view, state, owners } = context;
+  const { host, view, state, parts } = context;
   /** A retry of the same reduction does not ask for its reason again. */
   const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
   /** The takings that somebody was about to lower, and has kept. */
@@ -105,10 +105,10 @@ export function createRowSaver(context: WorkdayContext) {
 
   const questions = createStopwatch(context.now);
 
-  const isReachable = () => context.isOnline() || owners.merge.wasServerJustReached();
+  const isReachable = () => context.isOnline() || parts.merge.wasServerJustReached();
 
   function store(row: WorkdayRow): void {
-    owners.drafts.persistDraft(row._workdayScope);
+    parts.drafts.persistDraft(row._workdayScope);
     try {
       view.refreshSummary();
     } catch (error) {
@@ -133,7 +133,7 @@ export function createRowSaver(context: WorkdayContext) {
     store(row);
     showSaveState(context, "pending");
     // It may have ended before the row knew its key.
-    owners.commands.follow();
+    parts.commands.follow();
     return "stopped";
   }
 
@@ -203,7 +203,7 @@ export function createRowSaver(context: WorkdayContext) {
     row.revenue = amountText(from);
     if (from === row._serverRevenue) delete row._dirtyMoney?.revenue;
     unlowered.set(row, from);
-    owners.drafts.persistDraft(row._workdayScope);
+    parts.drafts.persistDraft(row._workdayScope);
     render(context);
     return null;
   }
@@ -223,7 +223,7 @@ export function createRowSaver(context: WorkdayContext) {
     const before = row._unansweredSaves;
     const others = before?.filter(({ content }) => rowFingerprint(content) !== rowFingerprint(save.content)) ?? [];
     row._unansweredSaves = [...others, save].slice(-REMEMBERED_SAVES);
-    owners.drafts.persistDraft(row._workdayScope);
+    parts.drafts.persistDraft(row._workdayScope);
     return () => {
       row._unansweredSaves = before;
     };
@@ -236,19 +236,19 @@ export function createRowSaver(context: WorkdayContext) {
     sent: SentRow,
   ): SaveOutcome | Promise<SaveOutcome> {
     const { row } = attempt;
-    const server = owners.codec.dbShiftToRow(shift, row._workdayScope);
+    const server = parts.codec.dbShiftToRow(shift, row._workdayScope);
     if (holdAgainstLateSave(row, server)) {
-      owners.merge.noteAcknowledgedWrite();
+      parts.merge.noteAcknowledgedWrite();
       return fail(row, new Error(ARRIVED_LATE));
     }
     const lateSaves = savesThatMayStillArrive(row, server);
     const { identityChanged } = applyAcknowledgement(row, shift, sent);
     if (lateSaves) row._unansweredSaves = lateSaves;
     const employee = globals.findEmployeeById(row.employee_id) ?? globals.findEmployeeByIdentity(row.employee);
-    if (employee && !identityChanged) owners.editor.autofillFromEmployee(null, row, employee, false);
+    if (employee && !identityChanged) parts.editor.autofillFromEmployee(null, row, employee, false);
     row._savedAt = context.now();
     reasons.delete(row);
-    owners.merge.noteAcknowledgedWrite();
+    parts.merge.noteAcknowledgedWrite();
 
     store(row);
     const takings = row._serverRevenue ?? 0;
@@ -276,7 +276,7 @@ export function createRowSaver(context: WorkdayContext) {
     const refusedRevision = row._revision;
     attempt.setSending(false);
     const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, QUICK_READ_MS));
-    await Promise.race([owners.merge.compareWithServer(), timeUp]);
+    await Promise.race([parts.merge.compareWithServer(), timeUp]);
     if (!isCurrent()) return "stopped";
     if (!row._unsynced) return "saved";
     if (!hasConflict(row) && row._revision !== refusedRevision) return "again";
@@ -294,8 +294,8 @@ export function createRowSaver(context: WorkdayContext) {
 
   async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
     const { row } = attempt;
-    await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
-    const commands = await owners.commands.ofDay().catch(asTransient);
+    await parts.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
+    const commands = await parts.commands.ofDay().catch(asTransient);
     const hasQueue = stillGoing(commands).length > 0;
     const own = commands.find(({ body }) => body.client_key === row.id);
     if (own || row._offlinePendingClientKey) await context.draftsKept();
@@ -338,7 +338,7 @@ export function createRowSaver(context: WorkdayContext) {
       if (verdict.shiftId !== null && row.savedId !== null) {
         // Two saved shifts with their checks do not become one. The other has to be on screen before the name is typed again.
         noteAnswered();
-        void owners.merge.mergeServerShifts(true);
+        void parts.merge.mergeServerShifts(true);
         throw new Error(verdict.message);
       }
       if (verdict.shiftId !== null) joinShift(context, row, verdict.shiftId);
@@ -360,8 +360,8 @@ export function createRowSaver(context: WorkdayContext) {
         row._offlineSentFingerprint = rowFingerprint(content);
         return awaitCommand(row, verdict.clientKey);
       case "gone":
-        if (owners.drafts.isDeletedHere(row)) {
-          await owners.merge.compareWithServer();
+        if (parts.drafts.isDeletedHere(row)) {
+          await parts.merge.compareWithServer();
           return "stopped";
         }
         // With it come back the takings that the deletion took out of the day.
@@ -382,10 +382,14 @@ export function createRowSaver(context: WorkdayContext) {
   }
 
   async function performSave(attempt: SaveAttempt): Promise<SaveOutcome> {
-    const { row, owner } = attempt;
-    const read = owners.merge.captureWorkdayReadContext();
+    const { row, isStillTheirs } = attempt;
+    const read = parts.merge.captureWorkdayReadContext();
     const isCurrent = () =>
-      owner() && read.current() && state.route === "today" && !state.dayClosedPersisted && state.rows.includes(row);
+      isStillTheirs() &&
+      read.current() &&
+      state.route === "today" &&
+      !state.dayClosedPersisted &&
+      state.rows.includes(row);
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     // The server would refuse it again. It waits for the choice on its card, which sends what was typed last.
     if (hasConflict(row) && row._serverConflict) return "stopped";
@@ -400,13 +404,13 @@ export function createRowSaver(context: WorkdayContext) {
       const goesToOutbox = isAwaiting || (offlineDayReady(context) && !context.isOnline());
       const mustRead = (attempt.readFirst || row._unansweredSaves !== undefined) && !goesToOutbox;
       const hadConflict = hasConflict(row);
-      const isCompared = !mustRead || (await owners.merge.compareWithServer());
+      const isCompared = !mustRead || (await parts.merge.compareWithServer());
       if (!isCurrent()) return "stopped";
       if (!row._unsynced) return "saved";
       if (hasConflict(row) && !hadConflict) return "stopped";
       if (!isReachable() && !offlineDayReady(context) && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
-      const halt = await owners.editor.settlePerson(row, isCurrent);
+      const halt = await parts.editor.settlePerson(row, isCurrent);
       if (halt) return halt;
       return await transmit(attempt, isCurrent);
     } catch (error) {

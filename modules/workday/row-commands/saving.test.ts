@@ -171,7 +171,7 @@ describe("lowering confirmed takings", () => {
     await clock.pass(5000);
     const { id, _serverConflict: theirs } = page.row(ANNA);
     expect([page.askDangerAction.mock.calls, theirs?.revenue]).toEqual([[], "12000"]);
-    page.context.owners.settlement.chooseTakings(id, "own", String(theirs?._revision));
+    page.context.parts.settlement.chooseTakings(id, "own", String(theirs?._revision));
     await clock.pass(5000);
     expect(page.askDangerAction).toHaveBeenCalledOnce();
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);

@@ -34,14 +34,14 @@ const OTHER_FIELDS: Readonly<Record<Exclude<keyof ShiftContent, ShownField>, (ro
 
 /** A person chooses between their own version of a shift and a colleague's. Their own is never simply dropped. */
 export function createConflictResolution(context: WorkdayContext) {
-  const { host, state, owners } = context;
+  const { host, state, parts } = context;
   let resolution: Promise<boolean> | undefined;
 
   const conflictedRows = () => state.rows.filter((row) => row._unsynced && hasConflict(row));
-  const isBusy = (row: WorkdayRow) => row._identityEditPending !== undefined || owners.rowCommands.hasPending(row.id);
+  const isBusy = (row: WorkdayRow) => row._identityEditPending !== undefined || parts.rowCommands.hasPending(row.id);
 
   function keepCopy(row: WorkdayRow): void {
-    if (owners.drafts.keepRecoveryCopy(row)) return;
+    if (parts.drafts.keepRecoveryCopy(row)) return;
     throw new Error("Память устройства заполнена: копию твоей версии негде сохранить. Освободи место и повтори");
   }
 
@@ -90,17 +90,17 @@ export function createConflictResolution(context: WorkdayContext) {
   /** On the version that the person has seen: should there be a newer one, they are asked again. */
   function sendOwn(row: WorkdayRow, seen: WorkdayRow, whyLower = ""): void {
     keepOwnVersion(row, seen);
-    if (whyLower) owners.rowCommands.explainLowering(row, parseMoney(row.revenue), whyLower);
-    owners.rowCommands.scheduleRowSave(row);
-    owners.editor.markDirty();
+    if (whyLower) parts.rowCommands.explainLowering(row, parseMoney(row.revenue), whyLower);
+    parts.rowCommands.scheduleRowSave(row);
+    parts.editor.markDirty();
     render(context);
   }
 
   function loadServers(row: WorkdayRow, server: WorkdayRow): void {
     keepCopy(row);
-    owners.rowCommands.cancelScheduledSave(row.id);
+    parts.rowCommands.cancelScheduledSave(row.id);
     takeServerVersion(row, server);
-    owners.drafts.persistDraft();
+    parts.drafts.persistDraft();
     render(context, { persistDraft: false });
     showSaveState(context, "loaded");
   }
@@ -130,12 +130,12 @@ export function createConflictResolution(context: WorkdayContext) {
   }
 
   async function resolveFresh(): Promise<boolean> {
-    const owner = context.captureWriteOwner();
-    const isCurrent = () => state.route === "today" && owner();
+    const isStillTheirs = context.captureWriteOwner();
+    const isCurrent = () => state.route === "today" && isStillTheirs();
     if (!isCurrent() || conflictedRows().some(isBusy)) return false;
     context.demandWriteRight();
     conflictedRows().forEach(keepCopy);
-    const isCompared = await owners.merge.compareWithServer();
+    const isCompared = await parts.merge.compareWithServer();
     if (!isCurrent()) return false;
     if (!isCompared) throw new Error("Не удалось получить серверную версию выхода. Проверь соединение и повтори");
     // A shift that is gone has no versions to choose from, and must not stand before the others.
@@ -143,7 +143,7 @@ export function createConflictResolution(context: WorkdayContext) {
     for (const row of conflictedRows().sort((one, other) => isGone(one) - isGone(other))) {
       if (hasConflict(row) && !(await resolveRow(row, isCurrent))) return false;
     }
-    void owners.merge.mergeServerShifts();
+    void parts.merge.mergeServerShifts();
     return conflictedRows().length === 0;
   }
 

@@ -14,7 +14,7 @@ const SHORTEST_WAIT_MS = 100;
 
 /** Decides when the day's edits are safely on the server. It writes nothing itself; it orders and waits. */
 export function createSettlement(context: WorkdayContext) {
-  const { state, owners } = context;
+  const { state, parts } = context;
 
   async function ensureBusinessDayId(
     scope = context.getActiveWorkdayScope(),
@@ -37,9 +37,7 @@ export function createSettlement(context: WorkdayContext) {
 
   function hasPendingWorkdayWrites(): boolean {
     return (
-      owners.drafts.hasUnconfirmedPlan() ||
-      owners.rowCommands.timerCount() > 0 ||
-      state.rows.some((row) => row._unsynced)
+      parts.drafts.hasUnconfirmedPlan() || parts.rowCommands.timerCount() > 0 || state.rows.some((row) => row._unsynced)
     );
   }
 
@@ -48,7 +46,7 @@ export function createSettlement(context: WorkdayContext) {
     // Which only a person can end.
     const inConflict = rows.find(hasConflict);
     const row = inConflict ?? rows[0];
-    if (!row) return owners.drafts.pendingPlanError();
+    if (!row) return parts.drafts.pendingPlanError();
     const waiting =
       row._identityEditPending === undefined ? "сохранение не подтверждено" : "дождитесь проверки сотрудника";
     const why = inConflict ? "выбери на карточке, что оставить" : (row._saveError ?? waiting);
@@ -57,17 +55,17 @@ export function createSettlement(context: WorkdayContext) {
   }
 
   function cancelPendingDebounces(): void {
-    owners.editor.invalidatePendingEdits();
-    owners.rowCommands.cancelDebounces();
-    owners.drafts.cancelDraftSave();
+    parts.editor.invalidatePendingEdits();
+    parts.rowCommands.cancelDebounces();
+    parts.drafts.cancelDraftSave();
   }
 
   /** A refused command waits for a person, on whichever day they look. */
-  const isSettled = async () => !hasPendingWorkdayWrites() && stillGoing(await owners.commands.ofDay()).length === 0;
+  const isSettled = async () => !hasPendingWorkdayWrites() && stillGoing(await parts.commands.ofDay()).length === 0;
 
   /** A person who is asked about a row, or writes why its sum is lowered, keeps nobody waiting but themselves. */
   function startTimeLimit(): () => number {
-    const spent = () => context.now() - owners.rowCommands.questions.elapsed();
+    const spent = () => context.now() - parts.rowCommands.questions.elapsed();
     const end = spent() + SETTLE_LIMIT_MS;
     return () => end - spent();
   }
@@ -76,14 +74,14 @@ export function createSettlement(context: WorkdayContext) {
     context.demandWriteRight();
     const isCurrent = context.captureWriteOwner();
     // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
-    if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
+    if (state.rows.some(hasConflict)) await parts.merge.compareWithServer();
     while (isCurrent()) {
-      const endings = owners.commands.endingCount();
-      await Promise.all([owners.rowCommands.flushRowSaves(isTimeUp, isCurrent), owners.drafts.savePlan(isCurrent)]);
-      await owners.commands.whenDelivered(isTimeUp);
+      const endings = parts.commands.endingCount();
+      await Promise.all([parts.rowCommands.flushRowSaves(isTimeUp, isCurrent), parts.drafts.savePlan(isCurrent)]);
+      await parts.commands.whenDelivered(isTimeUp);
       if (isCurrent() && (await isSettled())) return true;
       // Another round only for what was typed behind a command that has ended now.
-      if (owners.commands.endingCount() === endings || isTimeUp()) break;
+      if (parts.commands.endingCount() === endings || isTimeUp()) break;
     }
     return false;
   }

@@ -192,7 +192,7 @@ test.each([
     for (const amount of [700, 800]) server.switches.deliverCheck({ employee: VERA, amount });
     await clock.pass(20_000);
     const { id, _serverConflict } = page.row(VERA);
-    page.context.owners.settlement.chooseTakings(id, choice, String(_serverConflict?._revision));
+    page.context.parts.settlement.chooseTakings(id, choice, String(_serverConflict?._revision));
     await clock.pass(5000);
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: takings }]);
     expect([page.row(VERA).revenue, page.screen.hasPendingWorkdayWrites()]).toEqual([String(takings), false]);
@@ -216,7 +216,7 @@ test.each([
     page.screen.setRowTakings(id, 4200);
     server.switches.deliverCheck({ employee: VERA, amount: 800 });
     await clock.pass(20_000);
-    page.context.owners.settlement.chooseTakings(id, choice, String(page.row(VERA)._serverConflict?._revision));
+    page.context.parts.settlement.chooseTakings(id, choice, String(page.row(VERA)._serverConflict?._revision));
     await clock.pass(20_000);
     expect(await shiftsOf(VERA)).toMatchObject([{ revenue: takings }]);
     expect([page.askDangerAction.mock.calls, questionOf(page.row(VERA))]).toEqual([[], undefined]);

@@ -11,12 +11,12 @@ import { BEGIN_ANEW, createJournal, OfAnotherVersion, type Stored } from "./jour
 import { lockFolder } from "./lock";
 import { areStillRight, type KeptSums, seededMoney } from "./past";
 
-type Owner = World | City;
+type Place = World | City;
 
 interface Root {
   world: World;
-  /** By a store's name what each owner has in it. */
-  stores: Map<string, Map<Owner, object>>;
+  /** By a store's name what each place has in it. */
+  stores: Map<string, Map<Place, object>>;
   /** How many writes the demo is made of. While there are no more, nobody has worked in it. */
   seeded: number;
   /** Of the moment at which the demo was made. The folders of earlier versions lack it. */
@@ -84,12 +84,12 @@ function completeCards({ cities }: World): void {
 function takeStock({ world, stores: entered }: Root): Set<object> {
   const resting = new Set<object>();
   for (const [name, { made }] of STORES) {
-    const records = entered.get(name) ?? new Map<Owner, object>();
+    const records = entered.get(name) ?? new Map<Place, object>();
     entered.set(name, records);
-    for (const owner of [world, ...world.cities]) {
-      const own = made.get(owner);
+    for (const place of [world, ...world.cities]) {
+      const own = made.get(place);
       if (!own) continue;
-      records.set(owner, own.records);
+      records.set(place, own.records);
       if (!own.wereUsed) resting.add(own.records);
       own.wereUsed = false;
     }
@@ -115,14 +115,14 @@ function nameToday(name: string): string {
   return name.replace(/^([\w-]+)\/.*: (\w+?)(Of)?$/, "$1.$2");
 }
 
-/** Hangs each store's records on their owners again. */
+/** Hangs each store's records on their places again. */
 function hangUp(root: Root): void {
   for (const [known, records] of root.stores) {
     const name = nameToday(known);
     if (NO_LONGER_KEPT.includes(name)) continue;
     const store = STORES.get(name);
     if (!store) throw new Error(`nothing keeps "${name}" any more`);
-    for (const [owner, own] of records) store.made.set(owner, { records: own, wereUsed: true });
+    for (const [place, own] of records) store.made.set(place, { records: own, wereUsed: true });
   }
 }
 
