@@ -241,10 +241,10 @@ export function canDoWithout(refused: Command, follower: Command): boolean {
 }
 
 /**
- * Whether a later command of a line says a number that the earlier one has changed. Without that it would say a wrong one, so both
- * are refused or taken back together.
+ * Whether two commands of a line change how many pieces a row has: any two of a save, a move and a write-off. The later one says a number
+ * that rests on the earlier one's, so both are refused or taken back together.
  */
-export function countsOn(earlier: Command, later: Command): boolean {
+export function changeSameCount(earlier: Command, later: Command): boolean {
   return !standsAlone(later) && partOf(earlier) === COUNT && partOf(later) === COUNT;
 }
 

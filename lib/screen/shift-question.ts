@@ -25,8 +25,6 @@ export interface ShiftQuestion {
   news: readonly string[];
   /** What all of it comes to, or the question itself. */
   sum: string;
-  /** Marks the buttons of its answers, and so names what takes the chosen value. */
-  action: string;
   answers: readonly Answer[];
   /** The value that is chosen already where somebody has to answer now. */
   likely?: string;
@@ -54,7 +52,6 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
     return {
       news: [],
       sum: `Чек ${money(payment.amount)} — оплата фотосессии?`,
-      action: "workday-set-takings",
       answers: [
         ...couldBe.map((without) => ({
           value: String(without),
@@ -78,7 +75,6 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
   return {
     news: news.filter((text) => text !== false),
     sum: `Всего чеков на ${money(checkTotal)}`,
-    action: "workday-set-takings",
     answers: [revenue, ...couldBe].map((takings) => ({ value: String(takings), label: `Сбор ${money(takings)}` })),
     // The photographer had told a sale by phone before it was punched.
     likely: typed === checkTotal ? String(typed) : undefined,
@@ -106,12 +102,12 @@ export function questionTextHtml({ news, sum }: ShiftQuestion): Html {
 
 /** Under the line of the shift. Whoever may only look reads the question alone. */
 export function shiftQuestionHtml(question: ShiftQuestion, who: string, mayAnswer: boolean): Html {
-  const { action, answers, isCalm } = question;
+  const { answers, isCalm } = question;
   return html`<div class="${classes("workday-note is-conflict", isCalm && "is-calm")}"${rowName(who)}>${icon("receipt")}<span role="status">${questionTextHtml(question)}</span>${
     mayAnswer &&
     answers.map(
       ({ value, label, payment }) =>
-        html`<button class="btn btn-sm" type="button"${marksHtml({ [`data-${action}`]: value, "data-payment": payment })}>${label}</button>`,
+        html`<button class="btn btn-sm" type="button"${marksHtml({ "data-workday-set-takings": value, "data-payment": payment })}>${label}</button>`,
     )
   }</div>`;
 }

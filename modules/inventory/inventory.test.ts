@@ -222,7 +222,7 @@ test("a refused waiting change counts for nothing, says why and holds nothing up
   await expect.poll(() => textOf(card(id, ".field-error"))).toBe("");
 });
 
-test("a write-off behind a refused change is sent, and the next change does not throw it away", async () => {
+test("a write-off behind a refused change is refused with it, and the next change does not throw it away", async () => {
   const { stock, item, id, setOnline } = await openCard();
   const queued = async () =>
     (await globalThis.TarkelPWA?.queuedEntries())?.map(({ status, body }) => [status, body.offlineOperation]);

@@ -4,7 +4,7 @@
 import type { Host } from "../../../contracts/host";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { countsOn, operationDomain } from "../../../lib/domain/offline-catalogue";
+import { changeSameCount, operationDomain } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
@@ -84,7 +84,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const replaced = isNew ? [] : queued.filter((entry) => entry.status === "failed" && replaces(command, entry));
     const leaveQueue = () => replaceRefused(({ id }) => replaced.some((entry) => entry.id === id));
     // A refused line of the stock-take, say, would hold the new one back. A number of pieces does not, and stays until that is taken.
-    if (replaced.some((entry) => !countsOn(entry.body, { offlineOperation: operation, id: entityKey })))
+    if (replaced.some((entry) => !changeSameCount(entry.body, { offlineOperation: operation, id: entityKey })))
       await leaveQueue();
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const mustFollow = waits || (!isNew && (await isAheadOfReads(command)));

@@ -1,6 +1,6 @@
 import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { canDoWithout, countsOn, recordKind } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, changeSameCount, recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord } from "../../../lib/parse";
 import { chainedTo } from "../outbox/bodies";
 
@@ -46,7 +46,7 @@ export function rowsInTheWay(
   const stuck = new Set([...refused, ...refused.flatMap((row) => chainedTo(row, rows))]);
   const isShown = (row: OutboxEntry) => answered.some(({ id }) => id === row.id);
   const isFree = (row: OutboxEntry) =>
-    canDoWithout(row.body, command) || (countsOn(row.body, command) && !isShown(row));
+    canDoWithout(row.body, command) || (changeSameCount(row.body, command) && !isShown(row));
   return rows.filter((row) => !stuck.has(row) || !isFree(row));
 }
 

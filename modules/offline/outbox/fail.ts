@@ -1,5 +1,5 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
-import { canDoWithout, countsOn, isPress } from "../../../lib/domain/offline-catalogue";
+import { canDoWithout, changeSameCount, isPress } from "../../../lib/domain/offline-catalogue";
 import { asText } from "../../../lib/parse";
 import { lineWithout } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
@@ -19,7 +19,7 @@ const isAside = ({ meta, body }: OutboxEntry) =>
 async function settleLine(open: OpenTransaction, refused: OutboxEntry, refusal: Partial<OutboxEntry>): Promise<void> {
   const isHeld = (row: OutboxEntry) => !isAside(refused) && !canDoWithout(refused.body, row.body);
   const { leaving, movedUp } = lineWithout(refused, await readEntries(open), isHeld);
-  const fallen = leaving.filter((row) => row !== refused && countsOn(refused.body, row.body));
+  const fallen = leaving.filter((row) => row !== refused && changeSameCount(refused.body, row.body));
   for (const row of [...movedUp, ...fallen.map((row) => ({ ...row, ...refusal }))]) open.store(OFFLINE.STORE).put(row);
 }
 

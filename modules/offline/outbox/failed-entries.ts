@@ -1,5 +1,5 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { countsOn } from "../../../lib/domain/offline-catalogue";
+import { changeSameCount } from "../../../lib/domain/offline-catalogue";
 import { isUnseen } from "../../../lib/net/waited-writes";
 import { chainedTo, lineWithout, noteAfter } from "./bodies";
 import { type OpenTransaction, transactOutbox } from "./database";
@@ -29,7 +29,7 @@ async function makePending(entry: OutboxEntry): Promise<boolean> {
 export async function retryEntry(entry: OutboxEntry): Promise<boolean> {
   const rows = await queuedEntries();
   const isBehind = (row: OutboxEntry, other: OutboxEntry) =>
-    countsOn(other.body, row.body) && chainedTo(other, rows).some(({ id }) => id === row.id);
+    changeSameCount(other.body, row.body) && chainedTo(other, rows).some(({ id }) => id === row.id);
   const line = rows.filter((row) => row.status === "failed" && (isBehind(row, entry) || isBehind(entry, row)));
   const isPending = await makePending(entry);
   if (isPending) for (const row of line) await makePending(row);

@@ -6,7 +6,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { formatAmount } from "../../../lib/domain/money";
-import { countsOn } from "../../../lib/domain/offline-catalogue";
+import { changeSameCount } from "../../../lib/domain/offline-catalogue";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import type { KeptDraft } from "../../../lib/net/kept-drafts";
@@ -27,7 +27,7 @@ import "./panel.css";
 const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
 
 /** For what goes along with an entry. */
-const countingOn = (entry: OutboxEntry) => (row: OutboxEntry) => countsOn(entry.body, row.body);
+const ofSameCount = (entry: OutboxEntry) => (row: OutboxEntry) => changeSameCount(entry.body, row.body);
 
 const isRefusedTask = (entry: OutboxEntry) =>
   entry.status === "failed" && ["task-create", "task-create-files"].includes(kindOf(entry));
@@ -75,7 +75,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   function isSaidAgain(entry: OutboxEntry, rows: QueueRow[]): boolean {
     const said = typedValues(entry.body, host.state.cities);
     const later = chainedTo(entry, rows.filter(isEntry)).filter(
-      (row) => row.body.offlineOperation === entry.body.offlineOperation && !countingOn(entry)(row),
+      (row) => row.body.offlineOperation === entry.body.offlineOperation && !ofSameCount(entry)(row),
     );
     return later.some(({ body }) => typedValues(body, host.state.cities).some((text) => said.includes(text)));
   }
@@ -108,7 +108,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   /** It may be the only record of a sum, so the person sees all that goes. */
   async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
-    const [, ...leaving] = lineWithout(entry, await shownEntries(), countingOn(entry)).leaving;
+    const [, ...leaving] = lineWithout(entry, await shownEntries(), ofSameCount(entry)).leaving;
     const chained = leaving.map((row) => `• ${line(row)}`);
     const lines = [
       isUnseen(entry) ? "Не отправлять и убрать с устройства?" : "Убрать отклонённое предложение?",
@@ -135,7 +135,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
     if (!(await confirmRemoval(entry))) return;
-    if (await discardRejected(entry, { actor, epoch, isMeant: countingOn(entry) })) source.removed?.(entry);
+    if (await discardRejected(entry, { actor, epoch, isMeant: ofSameCount(entry) })) source.removed?.(entry);
     else if (isUnseen(entry)) host.toast("Уже отправлено. Исправь запись в её разделе", "warn");
   }
 
