@@ -230,6 +230,7 @@ const ACTIONS = {
   "employee.delete": "удалили сотрудника",
   "employee.revoke_access": "закрыли доступ сотрудника",
   "employee.open_access": "открыли доступ сотрудника",
+  "point.create": "добавили точку",
   "point.merge": "объединили точки",
   "point.split": "разделили точки",
   "penalty.accrue": "начислили штраф",
@@ -359,7 +360,7 @@ const FAMILIES = {
   task: "изменили задачу",
 };
 
-/** A new one gets its words in `ACTIONS`, or its family in `FAMILIES`. */
+/** A new one gets its words in `ACTIONS`, or its family in `FAMILIES`, whose words only tell of changes. */
 export type AuditAction = keyof typeof ACTIONS | `${keyof typeof FAMILIES}.${string}`;
 
 const BY_ENDING = { ".delete": "удалили запись", ".create": "создали запись", ".upload": "прикрепили файл" };
