@@ -123,8 +123,6 @@ interface Held<Data> {
 /** A read behind data that are shown already says «Обновляем…» only after this time. */
 const UNTOLD_MS = 1000;
 
-/** At a full hour a new day may begin in some city, and with it what a screen calls today, late or overdue. */
-
 /** Most replies differ from the last one in their time stamps only. */
 function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
   if (withoutObservation(kept.text) === withoutObservation(next.text)) {
@@ -191,6 +189,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry: reload });
     options.onStatus?.(now);
     const isQuiet = now.hasData && (now.loading === "quiet" || (options.paintsOnOpening && !now.isWaitedFor));
+    // With a new hour a new day may begin in some city, and with it what a screen calls today, late or overdue.
     const hour = Math.floor(Date.now() / HOUR_MS);
     const seen = JSON.stringify([options.url(), hour, { ...now, loading: isQuiet ? undefined : now.loading }]);
     if (seen === toldStatus) return;

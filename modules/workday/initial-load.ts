@@ -10,7 +10,7 @@ import { globals } from "../../lib/globals";
 import type { Timer, WorkdayContext } from "./context";
 import { render, showSaveState } from "./controller/painting";
 import { lockPlanField } from "./day-read";
-import { retainsOwner } from "./merge/read-display";
+import { isSnapshotCurrent } from "./merge/read-display";
 
 const RETRY_PAUSES_MS = [350, 1000, 2500];
 
@@ -60,7 +60,7 @@ export function createInitialLoad(context: WorkdayContext) {
     return false;
   }
 
-  function checksRetainOwner(): boolean {
+  function areChecksCurrent(): boolean {
     const checks = state._workdayChecksReadStatus;
     return (
       checks?.status === "ready" && checks.snapshotOwnerCurrent?.() === true && checks.data === state._dayChecksData
@@ -150,7 +150,7 @@ export function createInitialLoad(context: WorkdayContext) {
     const isReentry =
       isSameDay &&
       held !== undefined &&
-      (held.current() || parts.settlement.hasPendingWorkdayWrites() || (retainsOwner(held) && checksRetainOwner()));
+      (held.current() || parts.settlement.hasPendingWorkdayWrites() || (isSnapshotCurrent(held) && areChecksCurrent()));
     if (!isReentry) {
       parts.checks.invalidateChecksRequest();
       try {

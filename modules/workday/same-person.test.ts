@@ -111,7 +111,7 @@ test.each(["busy", { stuckForMs: 4000 }] as const)(
 );
 
 test.each([
-  ["is named so again by whoever now sees the other", DARYA, [7000, 3000], []],
+  ["is named so again by whoever has read of the other", DARYA, [7000, 3000], []],
   ["gets its name back", KIRILL, [3000], [7000]],
   ["is deleted", "", [3000], []],
 ])("a saved shift renamed to whom a first check has just opened one waits, then %s", async (_, name, hers, his) => {
@@ -120,6 +120,8 @@ test.each([
   await outcome();
   const { id } = page.row(KIRILL);
   server.switches.deliverCheck({ employee: DARYA, amount: 3000 });
+  // Only the refusal tells of it.
+  page.context.view.hasBeenSeen = () => false;
   await page.type(id, "employee", DARYA);
   await page.type(id, "location", "Причал");
   expect(await outcome()).toEqual({ takings: [3000], cards: 2, asked: false });

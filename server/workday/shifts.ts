@@ -73,8 +73,8 @@ function demandUnchanged(day: Day, shift: Shift, body: Body, chain: Chain): void
 
 /**
  * The manager adds a shift for Anna while Anna's first check, or a colleague, has just opened one: two would count her money
- * twice. But a person may work a morning and an evening. So the page sends in `beside` the shifts that it showed when the name
- * was typed, and only a shift of hers that is not among them stops the save.
+ * twice. But a person may work a morning and an evening. So the page sends in `beside` the shifts that its manager had seen when the card
+ * was added, or renamed, and only a shift of hers that is not among them stops the save.
  */
 function demandNoUnseenShift(day: Day, body: Body, known?: Shift): void {
   if (!Array.isArray(body.beside)) return;

@@ -28,9 +28,9 @@ export function createEditSteps(context: WorkdayContext) {
   /** For a step that goes on after a wait: the same person may still make this edit on the same open day. */
   function captureEditorWrite(): StillCurrent {
     const captured = generation;
-    const sameOwner = context.captureWriteOwner();
+    const isStillTheirs = context.captureWriteOwner();
     return () =>
-      captured === generation && sameOwner() && !context.state.dayClosedPersisted && context.canWriteWorkday();
+      captured === generation && isStillTheirs() && !context.state.dayClosedPersisted && context.canWriteWorkday();
   }
 
   function invalidatePendingEdits(): void {

@@ -1,6 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { WorkdayRow } from "../../../contracts/workday";
+import type { ServerId, WorkdayRow } from "../../../contracts/workday";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
 import { employeeCalled, employeesCalled, photographerMeant } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
@@ -45,11 +45,18 @@ function keepPerson(card: HTMLElement | null, row: WorkdayRow, typed: string): b
   return true;
 }
 
+/** By card, the shift that a refusal of its name has told of. */
+const toldOf = new WeakMap<WorkdayRow, string>();
+
+export function noteTold(row: WorkdayRow, shiftId: ServerId): void {
+  toldOf.set(row, String(shiftId));
+}
+
 /** Whoever sees a shift of the person and gives them another one means two. What comes while the name is typed is not seen. */
 export function noteBeside({ state, view }: WorkdayContext, row: WorkdayRow): void {
   const keyOf = ({ savedId, id }: WorkdayRow) => String(savedId ?? id);
   const others = state.rows.filter((other) => other !== row);
-  row._beside = others.filter(view.hasBeenSeen).map(keyOf);
+  row._beside = others.filter((other) => view.hasBeenSeen(other) || keyOf(other) === toldOf.get(row)).map(keyOf);
   // The earlier one may be saved after this one.
   for (const other of others) other._beside?.push(keyOf(row));
 }

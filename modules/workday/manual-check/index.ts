@@ -138,8 +138,8 @@ export function createManualChecks(context: WorkdayContext) {
   /** A late answer must not touch a form that now belongs to another day, city or person. */
   function captureForm(): StillCurrent {
     const routeRender = context.captureRouteRender();
-    const sameOwner = context.captureWriteOwner();
-    return () => routeRender.current() && sameOwner() && showsOneDay(context.state) && context.canWriteWorkday();
+    const isStillTheirs = context.captureWriteOwner();
+    return () => routeRender.current() && isStillTheirs() && showsOneDay(context.state) && context.canWriteWorkday();
   }
 
   /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */

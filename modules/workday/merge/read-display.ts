@@ -47,7 +47,7 @@ export function createReadDisplay(context: WorkdayContext) {
         state._workdayFinanceState === "",
     };
     // The last confirmed figures stay on screen while the day is read again, and go if that read fails.
-    if (previous && (previous.financeCurrent?.() || retainsOwner(previous))) {
+    if (previous && (previous.financeCurrent?.() || isSnapshotCurrent(previous))) {
       const { finance, financeInputsCurrent } = previous;
       const financeCurrent = () => entry.current() && entry.status !== "error" && financeInputsCurrent?.() === true;
       Object.assign(entry, { finance, financeInputsCurrent, financeCurrent });
@@ -89,6 +89,6 @@ export function createReadDisplay(context: WorkdayContext) {
 }
 
 /** The snapshot is still the whole truth, though the route may have been painted anew since. */
-export function retainsOwner(entry: WorkdayReadStatus): boolean {
+export function isSnapshotCurrent(entry: WorkdayReadStatus): boolean {
   return entry.status === "ready" && entry.snapshotOwnerCurrent() && entry.financeInputsCurrent?.() === true;
 }

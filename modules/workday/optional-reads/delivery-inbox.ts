@@ -17,7 +17,7 @@ interface InboxRead {
   /** By `performance.now()`. */
   leftAt: number;
   /** The same person still has this city's day open. */
-  sameOwner: StillCurrent;
+  isStillTheirs: StillCurrent;
   pending?: Promise<Reply | undefined>;
   /** Set only when both lists were read, so that a failed half is asked for again. */
   completedAt?: number;
@@ -27,7 +27,7 @@ interface InboxRead {
 export function createInboxRead(context: WorkdayContext) {
   let latest: InboxRead | undefined;
 
-  const isCurrent = (read: InboxRead) => latest === read && read.sameOwner();
+  const isCurrent = (read: InboxRead) => latest === read && read.isStillTheirs();
   const mayAdmit = (read: InboxRead) => isCurrent(read) && !read.abort.signal.aborted;
 
   function request({ abort }: InboxRead, path: string, query: Record<string, string>) {
@@ -101,17 +101,17 @@ export function createInboxRead(context: WorkdayContext) {
     const { state, host } = context;
     const city = host.city.code();
     const routeRender = context.captureRouteRender();
-    const sameOwner = () =>
+    const isStillTheirs = () =>
       routeRender.current() && !state.bootHalted && showsOneDay(state) && host.city.code() === city;
-    if (!state.profile?.role || !city || !sameOwner()) return undefined;
+    if (!state.profile?.role || !city || !isStillTheirs()) return undefined;
 
     const previous = latest;
-    const continues = previous?.sameOwner();
+    const continues = previous?.isStillTheirs();
     if (previous && continues && (!force || previous.leftAt >= currentSince)) {
       if (previous.pending) return previous.pending;
       if (context.now() - (previous.completedAt ?? 0) < FRESH_MS) return undefined;
     }
-    const read: InboxRead = { city, abort: new AbortController(), leftAt: performance.now(), sameOwner };
+    const read: InboxRead = { city, abort: new AbortController(), leftAt: performance.now(), isStillTheirs };
     latest = read;
     previous?.abort.abort();
     if (previous && !continues) emptyLists();

@@ -11,7 +11,7 @@ import { hasBeenRefused, isOpenToChange, offlineDayReady, stillGoing } from "../
 import { isTypedSince, mayReplace, releaseRow, showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
-import { noteBeside } from "../editor/people";
+import { noteBeside, noteTold } from "../editor/people";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { joinShift } from "../merge/join-shift";
 import { shownVersion } from "../merge/shown-version";
@@ -338,6 +338,7 @@ export function createRowSaver(context: WorkdayContext) {
       if (verdict.shiftId !== null && row.savedId !== null) {
         // Two saved shifts with their checks do not become one. The other has to be on screen before the name is typed again.
         noteAnswered();
+        noteTold(row, verdict.shiftId);
         void parts.merge.mergeServerShifts(true);
         throw new Error(verdict.message);
       }
