@@ -89,6 +89,13 @@ function showOnLeaving(control: Control, settled: string): void {
   }
 }
 
+/** For a write that was refused: `showDrawnValue`, except where the person is typing the next value already. */
+export function restoreValue(control: Control): void {
+  const settled = textBeforeTyping(control);
+  if (settled === undefined) showDrawnValue(control);
+  else showOnLeaving(control, settled);
+}
+
 /** Tells which record's tick it is, for lists without keys. */
 function marksOf(box: Element): string {
   const names = box.getAttributeNames().filter((name) => /^(name|value|data-.*)$/.test(name));

@@ -6,7 +6,7 @@ import { isRendered } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { showDrawnValue } from "../../lib/dom/patch-fields";
+import { restoreValue } from "../../lib/dom/patch-fields";
 import { leftBehind } from "../../lib/domain/duties";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
@@ -115,7 +115,7 @@ export default defineEntry({
       const row = elements.cityList.querySelector(`.city-row[data-id="${CSS.escape(id)}"]`);
       if (!row) return;
       const shares = "input:not([data-city-rent], .city-rent-on, [name=title])";
-      for (const field of row.querySelectorAll<HTMLInputElement>(shares)) showDrawnValue(field);
+      for (const field of row.querySelectorAll<HTMLInputElement>(shares)) restoreValue(field);
       syncShareholders(row);
     }
 

@@ -280,3 +280,25 @@ test("a share that was typed while the server refuses another one is saved", asy
   await expect.poll(async () => (await stored(1)).regional_pct, { timeout: 10_000 }).toBe(0.07);
   await expect.poll(() => row(1, ".city-regional-input").value).toBe("7");
 });
+
+test("a share that is typed over a refused one stays when the refusal comes, and only an untouched one goes back", async () => {
+  const { server, stored, toasts } = await openCities();
+  const field = () => row(1, ".city-admin-input");
+  async function typeOverRefused(next: string): Promise<void> {
+    const slow = server.switches.hold({ method: "PATCH", path: "/api/cities/1" });
+    toasts.length = 0;
+    await userEvent.fill(field(), "99");
+    field().blur();
+    await slow.hit;
+    await userEvent.fill(field(), next);
+    slow.off();
+    await expect.poll(() => toasts.join()).toContain("не могут быть больше 100%");
+    await sleep(100);
+    expect(field().value).toBe(next);
+    field().blur();
+  }
+  await typeOverRefused("45");
+  await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.45);
+  await typeOverRefused("99");
+  expect(field().value).toBe("45");
+});

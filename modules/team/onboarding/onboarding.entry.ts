@@ -5,7 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { restoreValue } from "../../../lib/dom/patch-fields";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
@@ -98,7 +98,7 @@ export default defineEntry({
           const texts = { mine: field.value, seen: seen(field) };
           const save = (send: (change: object) => Promise<Outcome>) => saveField(host, "note", texts, send);
           return setOnboardingStep(id, save, (isOpen) => {
-            showDrawnValue(field);
+            restoreValue(field);
             if (isOpen) void typeAgain(field, texts.mine);
           });
         },
