@@ -46,11 +46,26 @@ test("a late answer about one person does not show under the next, and a refused
   await tick();
   await open("102");
   server.switches.heal();
-  server.switches.refuse({ method: "POST", path: "/api/employees/102/onboarding" }, 400, { error: "Нельзя" });
+  const write = { method: "POST", path: "/api/employees/102/onboarding" };
+  const refusal = server.switches.refuse(write, 400, { error: "Нельзя" });
   await note().fill("Не сохранится");
   await userEvent.tab();
   await expect.element(note()).toHaveValue("");
   expect([toasts, progress()]).toEqual([["Нельзя"], "0 из 5"]);
+  // The next one is being typed by then.
+  refusal.off();
+  const slow = server.switches.hold(write);
+  server.switches.refuse(write, 400, { error: "Нельзя" });
+  await note().fill("И это не сохранится");
+  await userEvent.tab();
+  await slow.hit;
+  await note().fill("Ещё пишу");
+  const reads = () => server.switches.requests({ method: "GET", path: "/api/employees/102/onboarding" }).length;
+  const before = reads();
+  slow.off();
+  await expect.poll(reads).toBeGreaterThan(before);
+  await sleep(200);
+  await expect.element(note()).toHaveValue("Ещё пишу");
 });
 
 test("the template's steps are everybody's checklist", async () => {
