@@ -215,6 +215,7 @@ test("a refused mark outlives a corrected text of its card, and gives way to the
   click("#leadForm [type=submit]");
   await expect.poll(async () => (await storedLeads(server))[0]?.comment, SLOW).toBe("Перезвонит сам");
   expect(await refused()).toEqual(["refused"]);
+  await expect.poll(() => at("#leadDialog[open]"), SLOW).toBeNull();
   enter(selectOf(lead.id), "refused");
   await expect.poll(async () => (await storedLeads(server))[0]?.status, SLOW).toBe("refused");
   await expect.poll(refused).toEqual([]);
