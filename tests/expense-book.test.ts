@@ -69,3 +69,19 @@ test("«+» in «Регион» opens the expense of the unfolded city, in its m
   const cities = app.world.cities.filter((city) => expensesOf(city).some(({ amount }) => amount === 6001));
   expect(cities.map(({ code }) => code)).toEqual(["aksai"]);
 });
+
+test("«+» in «Регион» follows the card in view until another city is chosen in the top bar", async ({ app }) => {
+  const page = await app.open("regional", { route: "regional" });
+  await page.locator("[data-reg-view=workday]").click();
+  await page.locator("[data-reg-workday-city=primorsk]").evaluate((card) => card.scrollIntoView());
+  async function expectExpenseOf(city: string): Promise<void> {
+    await page.locator("#contextFab").click();
+    await page.locator("[data-quick-create=expense]").click();
+    await expect(page.locator("#expenseDialogKind")).toHaveText(`Расход · ${city}`);
+    await page.keyboard.press("Escape");
+  }
+  await expectExpenseOf("Приморск");
+  await page.locator("#citySwitcherButton").click();
+  await page.locator("#citySwitcherMenu").getByRole("option", { name: "Заречье" }).click();
+  await expectExpenseOf("Заречье");
+});

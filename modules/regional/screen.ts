@@ -92,6 +92,8 @@ export default defineScreen({
     const parts = createParts(region);
     bindCommands(region);
     const openPart = () => parts.find(({ view }) => view === selection.view);
+    /** The top bar's when the person came. Whoever has chosen another one since means that one, whatever is in view. */
+    let cityOnArrival = "";
 
     function signatureOf(data: RegionalSummary | undefined): string {
       if (signed.regional !== data?.regional) signed = { regional: data?.regional, signature: liveSig(data) };
@@ -208,6 +210,7 @@ export default defineScreen({
     return {
       openPaymentContext: createPaymentContext(region, month.settled),
       open(visit) {
+        cityOnArrival ||= host.city.code();
         const asked = visit.params.get("tab") ?? "";
         if (isRegionView(asked)) {
           selection.view = asked;
@@ -222,7 +225,10 @@ export default defineScreen({
       // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
       mergesEveryMs: 3500,
       liveCity: () => "",
-      cityInView: () => openPart()?.cityInView?.(),
+      cityInView: () => (host.city.code() === cityOnArrival ? openPart()?.cityInView?.() : undefined),
+      close() {
+        cityOnArrival = "";
+      },
     };
   },
 });
