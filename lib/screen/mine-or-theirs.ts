@@ -55,14 +55,17 @@ export async function typeAgain(field: Field | null | undefined, text: string): 
   if (field === document.activeElement) typeInto(field, text);
 }
 
-/** What each field showed when the person came to it, or committed it last: a read may have brought another text since. */
-export function seenTexts(root: HTMLElement, signal: AbortSignal): (field: Field) => string {
+/**
+ * What each field showed when the person came to it, or committed it last: a read may have brought another text since. Whoever
+ * hears that a text was refused names the one before it as `next`: that is what the server still has.
+ */
+export function seenTexts(root: HTMLElement, signal: AbortSignal): (field: Field, next?: string) => string {
   const seen = new WeakMap<EventTarget, string>();
   const note = ({ target }: Event) => isField(target) && seen.set(target, target.value);
   root.addEventListener("focusin", note, { signal });
-  return (field) => {
+  return (field, next = field.value) => {
     const text = seen.get(field) ?? "";
-    seen.set(field, field.value);
+    seen.set(field, next);
     return text;
   };
 }

@@ -110,17 +110,13 @@ test("whoever counts and goes on to the form is not told of their own count as a
   const { server, stock, item, id } = await openCard();
   click("[data-presentation=classic]");
   const act = (action: string) => click(`#invTable [data-inb-id="${id}"] [data-inv-action=${action}]`);
-  const edit = () => {
-    act("edit");
-    return at("#inventoryDialog[open]");
-  };
   const reply = server.switches.holdReply({ ...SAVE, times: 1 });
   act("qty-inc");
   act("qty-inc");
   await reply.hit;
-  edit();
+  act("edit");
   reply.off();
-  await expect.poll(edit).not.toBeNull();
+  await expect.poll(() => at("#inventoryDialog[open]")).not.toBeNull();
   type("#inventoryForm", { comment: "В сейфе" });
   await expect.poll(() => stock.only(item.name)).toMatchObject({ qty: item.qty + 2, comment: "В сейфе" });
   click("[data-presentation=board]");

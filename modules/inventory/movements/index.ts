@@ -64,7 +64,7 @@ export function createMovements(
       serial: createSerials(inventory, changes),
       split: splitUnits,
       "split-bundle": (row) => void splitDialog.open(row),
-      move: (row) => moveDialog.open([row]),
+      move: (row) => changes.afterwards(row, (present) => moveDialog.open([present])),
     },
   };
 }

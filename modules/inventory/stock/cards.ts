@@ -104,13 +104,13 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow,
   const isDoubled = doubled.has(serial.trim());
   const mayWrite = inventory.mayWrite();
   const hint = isDoubled ? "Такой серийник уже есть в этом городе — проверь" : undefined;
-  const tool = (action: string, label: string, name: string, title = label, disabled = isBusy) =>
+  const tool = (action: string, label: string, name: string, title = label) =>
     iconButtonHtml({
       label,
       icon: name,
       kind: "quiet",
       isSmall: true,
-      marks: { "data-inv-action": action, title, "data-requires-write": true, disabled },
+      marks: { "data-inv-action": action, title, "data-requires-write": true },
     });
   return html`<div class="${classes("inv-unit", isBusy && "is-busy", row.waiting && "is-local", status === "repair" && "is-problem")}" data-key="${id}" data-inb-id="${id}"${rowName(serialTitle(row))}>
     <label class="inv-serial" title="${serialTitle(row)}"><span class="sr-only">Серийный номер</span>
@@ -122,7 +122,7 @@ export function serialUnitHtml({ inventory, doubled }: CardFacts, row: StockRow,
       ${statusSelectHtml(row, !mayWrite)}${filesButtonHtml(row)}
       ${
         mayWrite && [
-          tool("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этому серийнику", false),
+          tool("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этому серийнику"),
           tool("move", "Переместить этот серийник", "arrow-right-left"),
           tool("edit", "Изменить", "pencil"),
           tool("delete", "Удалить", "trash-2"),

@@ -1,5 +1,6 @@
 // What a person does to one row: quantity, condition, write-off. Board, details and the classic table share it.
 import type { InventoryItem, LossReason, StockBody } from "../../../contracts/inventory";
+import { hand } from "../../../lib/dom/hands";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { INV_STATUS_MAP } from "../../../lib/domain/stock-tables";
 import { asRecord } from "../../../lib/parse";
@@ -56,6 +57,20 @@ export function createChanges(inventory: Inventory) {
     const { outcome } = await saved;
     if (underWay.get(row.id) === saved) underWay.delete(row.id);
     return outcome;
+  }
+
+  /**
+   * For a row's forms: opened over a change that is under way, they would take that for a colleague's. Whoever presses something
+   * else meanwhile wants that.
+   */
+  async function afterwards(row: StockRow, open: (present: StockRow) => unknown): Promise<unknown> {
+    const saved = underWay.get(row.id);
+    if (!saved) return open(row);
+    const { pressedAt } = hand;
+    const isSameView = host.capture();
+    const { outcome } = await saved;
+    const present = inventory.find(row.id);
+    return present && !isFailed(outcome) && isSameView() && hand.pressedAt === pressedAt && open(present);
   }
 
   /** Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. */
@@ -168,5 +183,5 @@ export function createChanges(inventory: Inventory) {
     return isThrough;
   }
 
-  return { inTurn, setStatus, adjust, chooseStatus, writeOff };
+  return { inTurn, afterwards, setStatus, adjust, chooseStatus, writeOff };
 }

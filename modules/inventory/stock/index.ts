@@ -105,8 +105,8 @@ export function createStock(inventory: Inventory) {
     "qty-dec": (row) => changes.adjust(row, -1),
     "qty-inc": (row) => changes.adjust(row, 1),
     status: changes.chooseStatus,
-    edit: (row) => openDialog(row),
-    delete: changes.writeOff,
+    edit: (row) => changes.afterwards(row, openDialog),
+    delete: (row) => changes.afterwards(row, changes.writeOff),
     assign: ({ name }) => globals.openTaskDialogWith({ descr: `Инвентарь: ${name}` }),
   };
   const parts: Part[] = [{ in: "catalog stock", paint, reveal, actions }];

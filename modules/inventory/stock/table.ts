@@ -21,17 +21,17 @@ export function summaryHtml(rows: readonly StockRow[], cityTitle: string): Html 
   return html`<p class="caption">${typed(cityTitle)}${present.length ? present : html` · <span>пусто</span>`}</p>`;
 }
 
-function buttonsHtml({ host }: Inventory, { id, isBusy }: StockRow): Html {
-  const button = (action: string, label: string, icon: string, title = label, disabled = isBusy) =>
+function buttonsHtml({ host }: Inventory, { id }: StockRow): Html {
+  const button = (action: string, label: string, icon: string, title = label) =>
     iconButtonHtml({
       label,
       icon,
       kind: "quiet",
       isSmall: true,
-      marks: { "data-inv-action": action, title, "data-requires-write": true, disabled },
+      marks: { "data-inv-action": action, title, "data-requires-write": true },
     });
   return html`<span class="inv-row-buttons" data-key="${id}">
-    ${mayGiveTasks(host.state) && button("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этой позиции", false)}
+    ${mayGiveTasks(host.state) && button("assign", "Поручить задачу", "clipboard-list", "Поручить задачу по этой позиции")}
     ${button("edit", "Изменить", "pencil")}${button("delete", "Удалить", "trash-2")}
   </span>`;
 }

@@ -99,6 +99,9 @@ export default defineEntry({
           const save = (send: (change: object) => Promise<Outcome>) => saveField(host, "note", texts, send);
           return setOnboardingStep(id, save, (isOpen) => {
             restoreValue(field);
+            // It may have been saved, and only the answer was lost.
+            const isSaved = checklist.data?.steps.some((step) => step.step_id === id && step.note === texts.mine);
+            if (!isSaved) seen(field, texts.seen);
             if (isOpen) void typeAgain(field, texts.mine);
           });
         },

@@ -55,7 +55,7 @@ test("a late answer about one person does not show under the next, and a refused
   // The next one is being typed by then.
   refusal.off();
   const slow = server.switches.hold(write);
-  server.switches.refuse(write, 400, { error: "Нельзя" });
+  server.switches.refuse({ ...write, times: 1 }, 400, { error: "Нельзя" });
   await note().fill("И это не сохранится");
   await userEvent.tab();
   await slow.hit;
@@ -66,6 +66,9 @@ test("a late answer about one person does not show under the next, and a refused
   await expect.poll(reads).toBeGreaterThan(before);
   await sleep(200);
   await expect.element(note()).toHaveValue("Ещё пишу");
+  // It is saved without a question about a colleague, for none has written anything.
+  await userEvent.tab();
+  await expect.poll(() => server.switches.requests(write).at(-1)?.status).toBe(200);
 });
 
 test("the template's steps are everybody's checklist", async () => {
