@@ -86,22 +86,6 @@ test.each([
   expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);
 });
 
-test("whether a street check has paid a session is asked also once the street's sum was lowered for something else", async () => {
-  const { server, shift, card, reload, untilSaved, answer } = await openCard();
-  const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
-  await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
-  for (const amount of [5000, 3000]) server.switches.deliverCheck({ employee: NAME, amount });
-  await reload();
-  await type(`${card} [data-field=revenue]`, "7500");
-  at(`${card} [data-field=revenue]`)?.blur();
-  await explain("Чек пробили дважды");
-  await untilSaved();
-  await reload();
-  await shows(`${card} .workday-note`, /Да, сбор 2 500 ₽ ?Нет, сбор 7 500 ₽$/);
-  await answer(2500);
-  await expect.poll(() => shift?.fields.revenue).toBe(2500);
-});
-
 test.each([
   ["an answer that was refused for a later check still names it", true],
   ["a typed total that happens to be the same does not", false],

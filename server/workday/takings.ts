@@ -68,8 +68,8 @@ export function paymentInStreet(day: Day, shift: Shift) {
     const others = checks.filter((other) => other !== check);
     const typed = shift.typedTakings && totalWithout(shift.typedTakings, check);
     const takings = typed ? takingsWith(typed, others) : revenue - check.amount;
-    // Takings that are no more than the other checks do not hold it.
-    const isHeld = takings !== revenue && revenue > sumOf(others, amountOf);
+    // Takings that are too low for their checks do not hold it.
+    const isHeld = takings !== revenue && takings >= sumOf(others, amountOf);
     return isHeld ? { check, session, total, typed, takings } : [];
   });
   return found[0];
