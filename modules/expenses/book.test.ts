@@ -300,6 +300,25 @@ test("a press or a sweep selects once, and a bulk action counts what went throug
   expect([b.approval, c.approval]).toEqual(["approved", "approved"]);
 });
 
+test("a category for all that is selected brings no rejected expense back into the month", async () => {
+  const { toasts, b, c } = await mountBook("owner");
+  const assign = () => press("Присвоить");
+  await userEvent.click(find('[data-id="b"] [data-action="reject"]'));
+  await expect.poll(() => b.approval).toBe("rejected");
+  await settled();
+  await userEvent.click(find('[data-finb-sel="b"]'));
+  await userEvent.selectOptions(find(".finb-masscat"), "ЗП");
+  await assign();
+  await expect.poll(() => toasts.at(-1)).toBe("Категория «ЗП» присвоена: 0 из 1 · отклонённые не изменены: 1");
+  await userEvent.click(find('[data-finb-sel="c"]'));
+  await assign();
+  await expect.poll(() => toasts.at(-1)).toBe("Категория «ЗП» присвоена: 1 из 2 · отклонённые не изменены: 1");
+  expect([b, c]).toMatchObject([
+    { approval: "rejected", category: "" },
+    { approval: "pending", category: "ЗП" },
+  ]);
+});
+
 test("all that waits is approved, also after an earlier approval of all got no answer", async () => {
   const { server, toasts, city, b } = await mountBook("owner");
   async function approveAll(): Promise<void> {
