@@ -239,6 +239,7 @@ test("a decision waits for the server's proof, then moves the case; the same one
   find("[data-integrity-filter=resolved]").click();
   await expect.poll(() => cards().map((card) => card.dataset.integrityIssue)).toEqual([id]);
   await decide("reopen", "Касса другая");
+  expect(document.querySelector("#dangerActionDialog input[type=file]")).toBeNull();
   await expect.poll(() => countOf("resolved")).toBe(resolved);
   const keys = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
   expect(new Set(keys).size).toBe(keys.length);
