@@ -101,6 +101,11 @@ test("the tiles set the spending against the takings of the month that the list 
   // Beside it the running month's total and forecast name theirs.
   await expect.poll(() => textOf('#finbStrip [data-rblock="total"]')).toContain("Июль 2026");
   expect(textOf('#finbStrip [data-rblock="forecast"]')).toContain("Июль 2026");
+  await press("Блоки расходов");
+  await userEvent.click(find("#financeBlocksPop [data-rblocks-showall]"));
+  const saidIn = (block: string) => textOf(`#financeRail [data-rblock="${block}"] .dash-foot`);
+  expect(["total", "pct", "forecast"].map(saidIn)).toEqual(["Июль 2026", "Июнь 2026", "Июль 2026"]);
+  await press("Блоки расходов");
   await press("Сумма");
   await settled();
   expect(asked()).toHaveLength(2);
