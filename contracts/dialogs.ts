@@ -47,6 +47,8 @@ export interface DangerOptions {
   okText?: string;
   /** "neutral" for the review of an event instead of a protected change. */
   tone?: "neutral" | "danger";
+  /** False where only the reason is kept. */
+  takesProof?: boolean;
   send?: SendAnswer<DangerDecision>;
 }
 

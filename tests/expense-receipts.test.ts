@@ -44,6 +44,7 @@ test("a shared photo is read on request, from this origin alone, and saved only 
   await expect(page.locator("#confirmDialog")).toContainText(/Сумма: 1234,50 ₽\s*Дата: 14\.07\.2026/, {
     timeout: 30_000,
   });
+  await expect(page.locator("#confirmTitle")).toHaveText("Подставить эти значения?");
   await button(page, "Подставить").click();
   await expect(page.locator("#expenseForm [name=amount]")).toHaveValue("1234,50");
   expect(bookOf(app)).toHaveLength(seeded);

@@ -2,8 +2,8 @@
 import type { DayPlan } from "../../contracts/day-plan";
 import { forgetTyped } from "../../lib/dom/hands";
 import { gamifReduceMotion } from "../../lib/dom/less-motion";
-import { acknowledge, addedRowIn, showFirstError } from "./drafts";
-import { editingField, rowElement } from "./editing";
+import { acknowledge, showFirstError } from "./drafts";
+import { editingField } from "./editing";
 import {
   type DayPlanEditorState,
   type DayPlanPending,
@@ -39,17 +39,6 @@ async function animateRemovedRows(state: DayPlanEditorState): Promise<void> {
   if (!gamifReduceMotion() && !document.hidden) await Promise.all(removed.map(leave));
 }
 
-/** Their row gets the server's id, and keeps its place and whoever is typing in it. */
-function nameAddedRow(state: DayPlanEditorState, plan: DayPlan, id: string): void {
-  const rowId = addedRowIn(plan, id)?.id;
-  if (!rowId) return;
-  const form = rowElement(state, id);
-  if (form) Object.assign(form.dataset, { key: rowId, dpRow: rowId });
-  if (state.mobileRow === id) state.mobileRow = rowId;
-  if (state.comments.delete(id)) state.comments.add(rowId);
-  if (state.pointPicker?.id === id) state.pointPicker.id = rowId;
-}
-
 /** Nobody is led away from where they have gone on to. */
 export function showAddedPerson(state: DayPlanEditorState, employeeId: string): void {
   if (!state.addOpen) return;
@@ -72,7 +61,6 @@ function announce({ options }: DayPlanEditorState, { businessDate, header, cityP
 export async function finishCommand(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): Promise<void> {
   const { command, payload } = pending.body;
   acknowledge(state, plan, pending);
-  if (isAddition(pending.id)) nameAddedRow(state, plan, pending.id);
   if (command === "delete_row") await animateRemovedRows(state);
   // The stored record still names the command, so the next opening finishes it.
   if (!isCurrent(state)) return;

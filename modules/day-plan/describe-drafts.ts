@@ -17,9 +17,16 @@ export const FIELD_WORDS: Readonly<Record<string, string>> = {
   summaryNote: "комментарий",
 };
 
+/** By the key of a draft, or the name of a command that has none. */
+const SUBJECTS: Readonly<Record<string, string>> = {
+  city: "План города",
+  summary: "План дня",
+  approval: "Одобрение плана",
+  replacement: "Замена сотрудника",
+};
+
 export function subjectOf(state: DayPlanEditorState, id: string): string {
-  if (id === "city") return "План города";
-  return id === "summary" ? "План дня" : personLabel(rowOf(state, id));
+  return SUBJECTS[id] ?? personLabel(rowOf(state, id));
 }
 
 const OUTCOMES: Readonly<Record<string, string>> = { no_show: "не вышел", cancelled: "отменён", "": "вернуть в план" };

@@ -2,6 +2,7 @@
 import type { DayPlan, DayPlanBaseline, DayPlanRosterRow } from "../../contracts/day-plan";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { globals } from "../../lib/globals";
+import { rowElement } from "./editing";
 import {
   additionKey,
   type Baseline,
@@ -11,7 +12,7 @@ import {
   isAddition,
 } from "./state";
 import { textsOf } from "./texts-of";
-import { cityRevision } from "./values";
+import { cityRevision, isActiveRow } from "./values";
 
 export function baselineOf(plan: DayPlan): Baseline {
   return { offlineCurrent: plan.offlineCurrent ?? null, offlineActor: plan.offlineOperations?.actor ?? null };
@@ -34,7 +35,7 @@ export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): 
   return draft;
 }
 
-export function addedRowIn(plan: DayPlan, id: string): DayPlanRosterRow | undefined {
+function addedRowIn(plan: DayPlan, id: string): DayPlanRosterRow | undefined {
   return plan.roster.findLast(({ person }) => additionKey(person.employeeId) === id);
 }
 
@@ -69,14 +70,30 @@ function dropSent(state: DayPlanEditorState, { id, draft: sent }: DayPlanPending
   if (!Object.keys(draft.values).length) dropDraft(state, id);
 }
 
-/** What was typed into the row of somebody new, while they were on their way, belongs to the row that they have got. */
-function moveToRow(state: DayPlanEditorState, plan: DayPlan, id: string): void {
-  const rest = state.drafts.get(id);
+/** Their row keeps its place, and whoever is typing in it. */
+function renameRow(state: DayPlanEditorState, id: string, rowId: string): void {
+  const form = rowElement(state, id);
+  if (form) Object.assign(form.dataset, { key: rowId, dpRow: rowId });
+  if (state.mobileRow === id) state.mobileRow = rowId;
+  if (state.comments.delete(id)) state.comments.add(rowId);
+  if (state.pointPicker?.id === id) state.pointPicker.id = rowId;
+}
+
+/** Somebody new has got their row: what was typed while they were on their way belongs to it. */
+function moveToRow(
+  state: DayPlanEditorState,
+  plan: DayPlan,
+  id: string,
+  seen: Pick<DayPlanDraft, "shown" | "rowRevision"> = {},
+): void {
+  const { values: { employeeId, employeeName, ...typed } = {}, autoEnd } = state.drafts.get(id) ?? {};
   const row = addedRowIn(plan, id);
   dropDraft(state, id);
-  if (!rest || !row) return;
+  if (!row) return;
+  renameRow(state, id, row.id);
+  if (!Object.keys(typed).length) return;
   const draft = draftFor(state, plan, row.id);
-  Object.assign(draft, { autoEnd: rest.autoEnd, values: { ...draft.values, ...rest.values } });
+  Object.assign(draft, { autoEnd, values: { ...draft.values, ...typed }, ...seen });
 }
 
 export function acknowledge(state: DayPlanEditorState, plan: DayPlan, pending: DayPlanPending): void {
@@ -105,6 +122,9 @@ export function adoptWithDrafts(state: DayPlanEditorState, fresh: DayPlan): void
       isCanonicallyEqual(draft.offlineCurrent, shown?.offlineCurrent ?? null) &&
       shown?.header.summaryNote === fresh.header.summaryNote;
     if (id !== "summary" || isSameComment) draft.offlineCurrent = fresh.offlineCurrent ?? null;
+    const row = id !== state.pending?.id && addedRowIn(fresh, id);
+    // A colleague has added the same person. Nobody here has seen that row, so the server asks about what stands in it.
+    if (row && isActiveRow(row)) moveToRow(state, fresh, id, { shown: {}, rowRevision: 0 });
   }
   adopt(state, fresh);
 }

@@ -25,6 +25,12 @@ export function fieldOf(scope: Element | null | undefined, name: string): PlanFi
   return scope?.querySelector<PlanField>(`[name="${CSS.escape(name)}"]`) ?? null;
 }
 
+/** As after a Tab: what is typed next takes the old text's place, and does not land before it. */
+export function enterField(field: PlanField | null, preventScroll = true): void {
+  field?.focus({ preventScroll });
+  if (field instanceof HTMLInputElement) field.select();
+}
+
 /** Paints what was held back, once the focus has found its next place and the pointer is up. */
 export function settleEditing(state: DayPlanEditorState): void {
   clearTimeout(state.renderTimer);

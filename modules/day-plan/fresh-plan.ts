@@ -1,4 +1,5 @@
 // Onto the plan as it is by now, with what the person has typed or without it.
+import type { DayPlan } from "../../contracts/day-plan";
 import { adoptWithDrafts, baselineOf, dropDraft, ownRevision } from "./drafts";
 import { discardRefused } from "./outbox";
 import { editorOwner, readLivePlan } from "./send";
@@ -18,9 +19,15 @@ function orphanedDraft(state: DayPlanEditorState): PlanFailure | null {
   return null;
 }
 
-export async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: boolean): Promise<boolean> {
+/** `justRead` saves reading the plan once more. */
+export async function moveToFreshPlan(
+  state: DayPlanEditorState,
+  id: string,
+  keepMine: boolean,
+  justRead?: DayPlan,
+): Promise<boolean> {
   const isOwned = editorOwner(state);
-  const fresh = await readLivePlan(state);
+  const fresh = justRead ?? (await readLivePlan(state));
   if (!isOwned()) throw new Error("Открытый план изменился. Прежнее подтверждение не применяется к новому экрану.");
   if (keepMine && !isAllShown(state, id, fresh)) {
     state.theirs = { plan: fresh, change: { isUnseen: true } };

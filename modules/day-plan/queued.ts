@@ -1,13 +1,20 @@
 // Follows the editor's command through the outbox to its end: confirmed, refused or removed.
-import type { DayPlanBaseline } from "../../contracts/day-plan";
+import type { DayPlan, DayPlanBaseline } from "../../contracts/day-plan";
 import { sleep } from "../../lib/async";
 import { asRecord, isRecord } from "../../lib/parse";
 import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
-import { finishCommand } from "./confirmed";
+import { finishCommand, showAddedPerson } from "./confirmed";
 import { adopt, dropPress, isPress, moveBaseline, showFirstError } from "./drafts";
 import { moveToFreshPlan } from "./fresh-plan";
 import { editorOwner, readLivePlan } from "./send";
-import { type DayPlanDraft, type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
+import {
+  type DayPlanDraft,
+  type DayPlanEditorState,
+  type DayPlanPending,
+  hasUnconfirmed,
+  isAddition,
+  isCurrent,
+} from "./state";
 import { persist } from "./stored";
 import { isUndisputed, readTheirs } from "./theirs";
 
@@ -57,6 +64,17 @@ function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: Follo
   if (isCorrected && !state.conflict) state.errors.delete(id);
 }
 
+/** What a colleague has changed stands in nobody's way. */
+async function goOn(
+  state: DayPlanEditorState,
+  { id, body: { payload } }: DayPlanPending,
+  plan: DayPlan,
+): Promise<void> {
+  await moveToFreshPlan(state, id, true, plan).catch(() => false);
+  // They have added the same person, so no command is left whose answer would lead to the row.
+  if (isAddition(id) && !state.drafts.has(id) && "employeeId" in payload) showAddedPerson(state, payload.employeeId);
+}
+
 /**
  * `sendNext` is called once the lane is free again. The promise settles when the outbox has first been heard and what
  * it said has been applied.
@@ -73,10 +91,12 @@ export function followQueued(state: DayPlanEditorState, sendNext: () => void): P
       if (!isAwaited()) return heard();
       pending.queued = true;
       if (write.state === "refused") {
+        // Before that nobody knows whether there is anything to ask.
+        const theirs = write.entry.conflict ? await readTheirs(state, write.entry) : null;
+        if (!isAwaited()) return heard();
         refuse(state, pending, write);
-        if (state.conflict) await readTheirs(state, write.entry);
-        if (state.conflict && isUndisputed(state, pending.id))
-          await moveToFreshPlan(state, pending.id, true).catch(() => false);
+        state.theirs = theirs;
+        if (theirs && isUndisputed(state, pending.id)) await goOn(state, pending, theirs.plan);
       }
       if (write.state === "removed") release(state, pending, RESTORED_DRAFT);
       while (write.state === "confirmed" && isAwaited() && !(await confirm(state, pending, write.baseline))) {

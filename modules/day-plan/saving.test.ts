@@ -53,6 +53,15 @@ it("keeps a wrong time out, saves the other rows, and sends its correction made 
   await shows(`[data-dp-save-state="${second.id}"]`, "Сохранено");
   expect(textOf(`[data-dp-save-state="${first.id}"]`)).toBe("Исправить");
   expect(textOf("[data-dp-failure]")).toContain("время в формате");
+  // The notice goes on with whoever's time is wrong now.
+  await userEvent.fill(fieldOf(second.id, "plannedStartLocal"), "77");
+  await userEvent.keyboard("{Tab}");
+  await shows(`[data-dp-save-state="${second.id}"]`, "Исправить");
+  await userEvent.fill(fieldOf(first.id, "plannedStartLocal"), "11");
+  await shows("[data-dp-failure]", `${second.name}: время в формате`);
+  await typeAndLeave(fieldOf(second.id, "plannedStartLocal"), "11");
+  await typeAndLeave(fieldOf(first.id, "plannedStartLocal"), "25:00");
+  await shows("[data-dp-failure]", `${first.name}: время в формате`);
 
   const held = server.switches.hold(COMMANDS);
   await typeAndLeave(fieldOf(second.id, "note"), "У моста");

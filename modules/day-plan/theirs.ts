@@ -5,7 +5,7 @@ import { parseTimeInput } from "../../lib/domain/typed-time";
 import { asRecord } from "../../lib/parse";
 import { changeIn, isSameText } from "../../lib/screen/theirs";
 import { editorOwner, readLivePlan } from "./send";
-import type { DayPlanEditorState } from "./state";
+import { type DayPlanEditorState, isAddition } from "./state";
 import { textsOf } from "./texts-of";
 
 const isSame = (one: string, other: string) => isSameText(parseTimeInput(one) ?? one, parseTimeInput(other) ?? other);
@@ -20,8 +20,9 @@ export function theirText({ conflict, theirs, failure, drafts }: DayPlanEditorSt
   return now;
 }
 
-/** A colleague has changed something else in the same record: there is nothing to choose between. */
+/** A colleague has changed something else: there is nothing to choose between. */
 export function isUndisputed(state: DayPlanEditorState, id: string): boolean {
+  if (isAddition(id)) return true;
   const now = state.theirs ? textsOf(state.theirs.plan, id) : {};
   const names = Object.keys(state.drafts.get(id)?.values ?? {});
   return names.length > 0 && names.every((name) => name in now && theirText(state, id, name) === undefined);
@@ -36,13 +37,15 @@ export function isAllShown({ theirs, drafts }: DayPlanEditorState, id: string, f
   );
 }
 
-/** `refused` says who was faster. */
-export async function readTheirs(state: DayPlanEditorState, refused: OutboxEntry): Promise<void> {
+/** `refused` says who was faster. Nothing where the server can't be asked. */
+export async function readTheirs(
+  state: DayPlanEditorState,
+  refused: OutboxEntry,
+): Promise<DayPlanEditorState["theirs"]> {
   const isOwned = editorOwner(state);
   const plan = await readLivePlan(state).catch(() => undefined);
-  if (!plan || !isOwned() || !state.conflict) return;
+  if (!plan || !isOwned()) return null;
   const change = changeIn(asRecord(refused.conflict));
   const isOwn = change.by !== "" && change.by === state.host.state.profile?.full_name;
-  state.theirs = { plan, change: isOwn ? { ...change, by: "Вы" } : change };
-  state.view.syncStatus(state);
+  return { plan, change: isOwn ? { ...change, by: "Вы" } : change };
 }

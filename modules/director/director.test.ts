@@ -4,7 +4,9 @@ import type { DirectorSummary } from "../../contracts/director";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { sumOf } from "../../lib/domain/money";
+import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
+import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find } from "../../tests/support/on-page";
 import { startClock } from "../../tests/support/running-clock";
@@ -82,6 +84,17 @@ test.each(["owner", "observer"])(
     expect(textOf("#dirFlags")).toBe("Валюта городов разная: RUB, KZT. Суммы не складываются без курса.");
   },
 );
+
+test("beside the cities' different currencies the board names the days without takings", async () => {
+  const server = startInProcess();
+  for (const shift of dayOf(cityByCode(server.world, "severogorsk"), YESTERDAY).shifts) {
+    shift.fields.revenue = 0;
+    shift.sales = [];
+  }
+  await mountScreen("dir", "owner", { server });
+  find("[role=tab][data-ddbt-view=summary]").click();
+  await expect.poll(() => textOf("#dirFlags")).toMatch(/^Валюта городов разная: .+ Нет данных по: Северогорск/);
+});
 
 test("the rail's lines of the expense add up to its headline", async () => {
   const summary = await monthOn(startInProcess());

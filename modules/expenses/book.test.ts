@@ -101,6 +101,11 @@ test("the tiles set the spending against the takings of the month that the list 
   // Beside it the running month's total and forecast name theirs.
   await expect.poll(() => textOf('#finbStrip [data-rblock="total"]')).toContain("Июль 2026");
   expect(textOf('#finbStrip [data-rblock="forecast"]')).toContain("Июль 2026");
+  await press("Блоки расходов");
+  await userEvent.click(find("#financeBlocksPop [data-rblocks-showall]"));
+  const saidIn = (block: string) => textOf(`#financeRail [data-rblock="${block}"] .dash-foot`);
+  expect(["total", "pct", "forecast"].map(saidIn)).toEqual(["Июль 2026", "Июнь 2026", "Июль 2026"]);
+  await press("Блоки расходов");
   await press("Сумма");
   await settled();
   expect(asked()).toHaveLength(2);
@@ -298,6 +303,25 @@ test("a press or a sweep selects once, and a bulk action counts what went throug
   await press("Да");
   await expect.poll(() => toasts.at(-1)).toBe("Одобрено 2 из 2");
   expect([b.approval, c.approval]).toEqual(["approved", "approved"]);
+});
+
+test("a category for all that is selected brings no rejected expense back into the month", async () => {
+  const { toasts, b, c } = await mountBook("owner");
+  const assign = () => press("Присвоить");
+  await userEvent.click(find('[data-id="b"] [data-action="reject"]'));
+  await expect.poll(() => b.approval).toBe("rejected");
+  await settled();
+  await userEvent.click(find('[data-finb-sel="b"]'));
+  await userEvent.selectOptions(find(".finb-masscat"), "ЗП");
+  await assign();
+  await expect.poll(() => toasts.at(-1)).toBe("Категория «ЗП» присвоена: 0 из 1 · отклонённые не изменены: 1");
+  await userEvent.click(find('[data-finb-sel="c"]'));
+  await assign();
+  await expect.poll(() => toasts.at(-1)).toBe("Категория «ЗП» присвоена: 1 из 2 · отклонённые не изменены: 1");
+  expect([b, c]).toMatchObject([
+    { approval: "rejected", category: "" },
+    { approval: "pending", category: "ЗП" },
+  ]);
 });
 
 test("all that waits is approved, also after an earlier approval of all got no answer", async () => {

@@ -164,14 +164,14 @@ export function toolsHtml(filters: Filters, summary: Centre["summary"] | undefin
     }`;
 }
 
-function nothingHtml(centre: Centre, { search }: Filters, isReliable: boolean): Html {
+function nothingHtml({ summary }: Centre, { search }: Filters, isReliable: boolean): Html {
   if (!isReliable) {
     const text = "Обновите данные после восстановления всех источников проверки.";
     return emptyHtml({ icon: "shield-alert", title: "Результат пока нельзя подтвердить", text });
   }
   if (search)
     return emptyHtml({ icon: "search-x", title: "Ничего не найдено", text: "Измените запрос или сбросьте фильтры." });
-  if (centre.issues.length)
+  if (summary.critical + summary.review > 0)
     return emptyHtml({ icon: "shield-check", title: "По фильтру ничего нет", text: "Выберите другой фильтр." });
   const text = "Критичных и ожидающих проверки случаев не найдено.";
   return emptyHtml({ icon: "shield-check", title: "Расхождений нет", text });

@@ -191,6 +191,20 @@ test("pages that were asked for stay through a quiet reload, and a probe reads o
   ).toEqual(["limit=1"]);
 });
 
+test("an empty queue speaks of no discrepancies only while none waits in another one", async () => {
+  const { server, reload } = await mountCentre();
+  const none = { critical: 0, review: 0, resolved: 0, auto_hidden: 0 };
+  const shown = async (summary: Partial<typeof none>) => {
+    const reply = { ok: true, issues: [], summary: { ...none, ...summary } };
+    const empty = server.switches.refuse(LIST, 200, reply);
+    await reload();
+    empty.off();
+    return textOf("#integrityContent strong");
+  };
+  expect(await shown({ review: 3 })).toBe("По фильтру ничего нет");
+  expect(await shown({ resolved: 3, auto_hidden: 1 })).toBe("Расхождений нет");
+});
+
 test("without a network the saved list keeps its decisions", async () => {
   const { open, setOnline, toasts } = await mountCentre();
   const shown = cards().length;
@@ -225,6 +239,7 @@ test("a decision waits for the server's proof, then moves the case; the same one
   find("[data-integrity-filter=resolved]").click();
   await expect.poll(() => cards().map((card) => card.dataset.integrityIssue)).toEqual([id]);
   await decide("reopen", "Касса другая");
+  expect(document.querySelector("#dangerActionDialog input[type=file]")).toBeNull();
   await expect.poll(() => countOf("resolved")).toBe(resolved);
   const keys = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
   expect(new Set(keys).size).toBe(keys.length);

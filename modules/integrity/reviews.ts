@@ -19,6 +19,7 @@ interface Dialog {
   detail: string;
   okText: string;
   tone: "danger" | "neutral";
+  takesProof?: false;
   success: string;
 }
 
@@ -53,6 +54,7 @@ const DIALOGS: Readonly<Record<ReviewKind, Dialog>> = {
     detail: "Укажи, почему закрытый случай нужно снова проверить. Действие останется в Истории.",
     okText: "Вернуть в открытые",
     tone: "neutral",
+    takesProof: false,
     success: "Случай возвращён в открытую очередь",
   },
 };

@@ -271,6 +271,23 @@ test.each([390, 768, 1200])("the way back from a decision leaves the top bar fre
   expect([top > 100, bottom <= innerHeight]).toEqual([true, true]);
 });
 
+test("after «Отменить» the decision before it comes up under the pointer, and a double press takes back only one", async () => {
+  const { stored } = await mountQueue();
+  press("KeyJ");
+  press("KeyA");
+  await expect.poll(shownIds).toBe("[b] c d");
+  press("KeyJ");
+  press("KeyA");
+  await expect.poll(() => textOf(".apvb-undo:last-child p")).toContain("30 000 ₸");
+  await sleep(450);
+  await userEvent.dblClick(find(".apvb-undo:last-child button"));
+  await expect.poll(() => textOf(".apvb-undo:last-child p")).toContain("1 000 ₽");
+  await expect.poll(stored).toBe("a:approved b:pending c:pending d:pending");
+  await sleep(450);
+  await userEvent.click(find(".apvb-undo:last-child button"));
+  await expect.poll(stored).toBe("a:pending b:pending c:pending d:pending");
+});
+
 test("an observer sees the queue and has neither buttons nor keys", async () => {
   await mountQueue("observer");
   press("KeyA");

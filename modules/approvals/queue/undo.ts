@@ -7,6 +7,7 @@ import { classes } from "../../../lib/dom/marks";
 import { noteMoved } from "../../../lib/dom/not-taken";
 import { patch } from "../../../lib/dom/patch";
 import { rowName } from "../../../lib/dom/row-name";
+import { showAsIs } from "../../../lib/dom/still-rows";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { moneyOf } from "../wording";
@@ -52,7 +53,8 @@ export function createUndo(host: Host, returnToQueue: (item: QueueItem, decision
 
   function apvbUndo(id: string): unknown {
     const entry = entries.find((known) => known.id === id);
-    drop(id);
+    // The one before comes up under the hand.
+    showAsIs(() => drop(id));
     return entry && returnToQueue(entry.item, entry.decision);
   }
 

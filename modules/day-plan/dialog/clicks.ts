@@ -3,7 +3,7 @@ import { closest } from "../../../lib/dom/dom";
 import { openRecord } from "../../../lib/screen/open-record";
 import { flush, retry } from "../autosave";
 import { resolveConflict } from "../conflict";
-import { editingField, fieldOf, rowElement } from "../editing";
+import { editingField, enterField, fieldOf, rowElement } from "../editing";
 import { openPointDirectory } from "../points/dialog";
 import { failureText } from "../reads";
 import { editorOwner } from "../send";
@@ -80,7 +80,7 @@ function showPointRow(state: DayPlanEditorState, id: string): unknown {
   repaintWith(state, { mobileRow: id });
   const row = rowElement(state, id);
   row?.scrollIntoView({ block: "center", behavior: "smooth" });
-  return fieldOf(row, "locationName")?.focus({ preventScroll: true });
+  return enterField(fieldOf(row, "locationName"));
 }
 
 function togglePointList(state: DayPlanEditorState, id: string): void {
@@ -88,8 +88,8 @@ function togglePointList(state: DayPlanEditorState, id: string): void {
   const wasOpen = state.pointPicker?.id === id;
   if (!row) return;
   // The focus moves first: leaving another row's field closes whatever list is open.
-  const target = mobile() ? row.querySelector<HTMLElement>("[data-dp-point-toggle]") : fieldOf(row, "locationName");
-  target?.focus({ preventScroll: true });
+  if (mobile()) row.querySelector<HTMLElement>("[data-dp-point-toggle]")?.focus({ preventScroll: true });
+  else enterField(fieldOf(row, "locationName"));
   state.pointPicker = wasOpen ? null : { id, query: "", index: -1 };
   state.view.syncStatus(state);
   if (!wasOpen && !state.pointsLoading && Date.now() - state.pointsLoadedAt > POINTS_FRESH_MS) void directory(state);

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
+import type { planAt } from "../../../server/day-plan/plan.fixture";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
 import {
   COMMANDS,
@@ -68,6 +69,55 @@ it("adds everybody who was picked, also before the server has answered for the f
   await saysStatus(SAVED);
   const added = (await colleague.read()).roster.slice(before).map(({ person }) => person.name);
   expect([added, textOf(".dp-add")]).toEqual([["Кирилл Беляев", "Вера Зимина", "Илья Громов"], ""]);
+});
+
+it.each([
+  ["has changed another row", (colleague, other) => colleague.patch(other, { note: "Чужая" })],
+  ["has added the same person", (colleague) => colleague.send("upsert_row", { employeeId: "110" })],
+  [
+    "has also called them off",
+    async (colleague) => {
+      await colleague.send("upsert_row", { employeeId: "110" });
+      await colleague.send("set_outcome", { ...(await colleague.rowOf("Кирилл Беляев")).target, outcome: "cancelled" });
+    },
+  ],
+] as [string, (colleague: ReturnType<typeof planAt>, other: string) => Promise<unknown>][])(
+  "whoever adds somebody after a colleague %s is asked nothing, and loses nothing that they typed",
+  async (_change, change) => {
+    const { colleague, second } = await openEditor();
+    await press("focus-add");
+    await shows(".dp-add", "Кирилл Беляев");
+    await change(colleague, second.name);
+    await press(`add="110"`);
+    await userEvent.fill(fieldOf("add:110", "plannedStartLocal"), "10");
+    await userEvent.fill(find("[data-dp-row]:last-of-type [name=minimumTarget]"), "4000");
+    await saysStatus(SAVED);
+    const rows = (await colleague.read()).roster.filter(
+      ({ person, outcome }) => person.employeeId === "110" && !outcome,
+    );
+    expect(rows).toMatchObject([
+      { plannedStartLocal: "10:00", plannedEndLocal: "15:00", targets: { minimumMinor: 400_000 } },
+    ]);
+    find(":focus").blur();
+    await expect.poll(() => textOf(".dp-add")).toBe("");
+  },
+);
+
+it("of two people who plan the same newcomer differently the second chooses between the hours of both", async () => {
+  const { colleague } = await openEditor();
+  await press("focus-add");
+  await shows(".dp-add", "Кирилл Беляев");
+  await colleague.send("upsert_row", { employeeId: "110", plannedStartLocal: "14:00", minimumTargetMinor: 300_000 });
+  await press(`add="110"`);
+  await userEvent.fill(fieldOf("add:110", "plannedStartLocal"), "10");
+  await shows("[data-dp-failure]", "Кирилл Беляев");
+  expect(textOf("[data-dp-failure]")).toMatch(/начало 10 · .+: 14:00/);
+  await press("mine");
+  await saysStatus(SAVED);
+  expect((await colleague.rowOf("Кирилл Беляев")).row).toMatchObject({
+    plannedStartLocal: "10:00",
+    targets: { minimumMinor: 300_000 },
+  });
 });
 
 it("removes a row, replaces another and recalculates the target", async () => {
@@ -166,6 +216,19 @@ it("an approval pressed while a replacement is being saved is of the plan with t
   expect(sent()).toEqual(["preview_replacement 200", "replace_row 200", "set_regional_approval 200"]);
 });
 
+it("an approval that a colleague's change has overtaken says so, and is given to the new version", async () => {
+  const { colleague, first } = await openEditor("regional");
+  await colleague.patch(first.name, { minimumTargetMinor: 123_400 });
+  await userEvent.click(approvalBox());
+  await shows("[data-dp-failure]", "Одобрение плана");
+  expect(textOf("[data-dp-failure]")).not.toContain("Применить мои");
+  await userEvent.click(page.getByRole("button", { name: "Показать новую версию" }));
+  await saysStatus(SAVED);
+  expect([fieldOf(first.id, "minimumTarget").value, approvalBox().checked]).toEqual(["1234", false]);
+  await userEvent.click(approvalBox());
+  await expect.poll(() => approvalBox().checked).toBe(true);
+});
+
 it("a manager cannot approve, and an observer can only look", async () => {
   const { server } = await openEditor("manager");
   expect(approvalBox().disabled).toBe(true);
@@ -239,8 +302,8 @@ it("Escape closes the add panel before the dialog, and the focus returns to what
   expect(document.activeElement).toBe(opener);
 });
 
-it("a point is chosen with the arrows or the pointer and saved at once", async () => {
-  const { first, second, savedRow } = await openEditor();
+it("a point is chosen with the arrows or the pointer and saved at once, and a typed one takes the old one's place", async () => {
+  const { first, second, third, savedRow } = await openEditor();
   await press(`point-toggle="${first.id}"`);
   await expect.poll(() => textOf("[data-dp-point-pick]")).not.toBe("");
   const last = textOf("[data-dp-point-pick]:last-child");
@@ -249,6 +312,10 @@ it("a point is chosen with the arrows or the pointer and saved at once", async (
   await userEvent.click(find("[data-dp-point-pick]:last-child"));
   await saysStatus(SAVED);
   expect([(await savedRow(first)).locationName, (await savedRow(second)).locationName]).toEqual([last, last]);
+  await press(`point-toggle="${second.id}"`);
+  await userEvent.keyboard("У моста{Enter}У арки");
+  await saysStatus(SAVED);
+  expect([(await savedRow(second)).locationName, (await savedRow(third)).locationName]).toEqual(["У моста", "У арки"]);
 });
 
 it("the newest opening wins, and one that a change of city overtakes closes", async () => {

@@ -1,5 +1,5 @@
 // The editor's keyboard. The first rule that takes a key decides; Tab keeps its ordinary meaning.
-import { editingField, fieldOf } from "../editing";
+import { editingField, enterField, fieldOf } from "../editing";
 import { type DayPlanEditorState, editable, mobile, pointOptions } from "../state";
 import { fieldPlace } from "../view/field-order";
 import { moveField } from "../view/narrow";
@@ -57,7 +57,7 @@ function goOn(state: DayPlanEditorState, field: HTMLInputElement, row: HTMLEleme
   if (!row) return false;
   const rows = [...state.dialog.querySelectorAll("[data-dp-row]")];
   const below = rows.slice(rows.indexOf(row) + 1).map((each) => fieldOf(each, field.name));
-  (below.find((each) => each && !each.disabled) ?? fieldOf(state.dialog, "employeeSearch"))?.focus();
+  enterField(below.find((each) => each && !each.disabled) ?? fieldOf(state.dialog, "employeeSearch"), false);
   return true;
 }
 

@@ -1,7 +1,7 @@
 // On a phone the plan is filled in one person at a time, field by field.
 import { schedule } from "../autosave";
 import { InvalidField, rowChange } from "../draft-command";
-import { editingField, rowElement } from "../editing";
+import { editingField, enterField, rowElement } from "../editing";
 import {
   type DayPlanEditorState,
   isCurrent,
@@ -106,7 +106,7 @@ export function moveField(state: DayPlanEditorState, direction: -1 | 0 | 1): voi
   }
   const next = direction === 0 ? undefined : place.fields[place.index + direction];
   if (next) {
-    next.focus({ preventScroll: true });
+    enterField(next);
     next.scrollIntoView({ block: "nearest" });
   } else {
     place.field.blur();

@@ -1,4 +1,5 @@
 // What stands above the plan when something needs a word or a choice.
+import type { DayPlan } from "../../../contracts/day-plan";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -34,19 +35,23 @@ function betweenHtml(state: DayPlanEditorState, id: string): Html {
       ? []
       : html`<p data-key="${name}"><span>${word}</span> <b>${typed(mine || "—")}</b> · ${authorHtml(state.theirs?.change ?? {})}: <b>${typed(theirs || "—")}</b></p>`;
   });
-  const isGone = rowOf(state, id) && state.theirs?.plan.roster.every((row) => row.id !== id);
-  return html`<p data-key="subject"><b>${typed(subjectOf(state, id))}</b></p>${differing}${isGone && html`<p data-key="gone">${ROW_GONE}</p>`}`;
+  const isIn = (plan: DayPlan | undefined | null) => plan?.roster.some((row) => row.id === id);
+  const isGone = state.drafts.has(id) && state.theirs && isIn(state.plan) && !isIn(state.theirs.plan);
+  const subject = subjectOf(state, id);
+  return html`<p data-key="subject"><b>${rowOf(state, id) ? typed(subject) : subject}</b></p>${differing}${isGone && html`<p data-key="gone">${ROW_GONE}</p>`}`;
 }
 
 function failureHtml(state: DayPlanEditorState, { id, message, inputName }: PlanFailure): Html {
   const isConflict = state.conflict;
-  const choices = isConflict
+  const between = state.drafts.has(id)
     ? [
         choiceHtml("Оставить данные сервера", "data-dp-server"),
         choiceHtml("Применить мои к новой версии", "data-dp-mine"),
       ]
-    : // What a field lacks is not there the second time either.
-      !inputName && choiceHtml("Повторить", "data-dp-retry");
+    : // Pressed, not typed: it is decided anew by what the plan says now.
+      choiceHtml("Показать новую версию", "data-dp-server");
+  // What a field lacks is not there the second time either.
+  const choices = isConflict ? between : !inputName && choiceHtml("Повторить", "data-dp-retry");
   return html`<div class="dp-failure dp-prompt${isConflict && " is-conflict"}" role="alert" data-dp-failure>
     <div class="dp-prompt-text">
       <strong>${isConflict ? "План изменился в другом окне" : "Изменения не подтверждены"}</strong>
@@ -62,19 +67,22 @@ export function afterCloseHtml({ options }: DayPlanEditorState): HtmlValue {
   return html`<p class="dp-after-close dp-banner dp-overview">${icon("circle-check", "tone-good")}День закрыт. Подготовим следующую смену — её план уже будет готов к началу рабочего дня.</p>`;
 }
 
-/** It is asked at once, also of somebody who is typing: until the answer nothing else is saved. */
-export function conflictHtml(state: DayPlanEditorState): HtmlValue {
-  return state.conflict && state.failure && failureHtml(state, state.failure);
+/**
+ * A conflict is asked about at once, also of somebody who is typing: until the answer nothing else is saved. Anything else moves
+ * the rows only once they have left the field; after that its words follow.
+ */
+export function failureNoticeHtml(state: DayPlanEditorState): HtmlValue {
+  const { failure, conflict, revealedFailure } = state;
+  return failure && (conflict || revealedFailure) && failureHtml(state, failure);
 }
 
 export function noticesHtml(state: DayPlanEditorState): Html {
-  const { cardError, failure } = state;
+  const { cardError } = state;
   return html`<div class="dp-notices">${[
     closePromptHtml(state),
     state.workdayBlocked && blockedHtml(state),
     cardError &&
       html`<p class="dp-warning dp-banner" role="status" data-dp-warning>${icon("triangle-alert", "tone-warn")}<span>${cardError}</span></p>`,
-    failure && !state.conflict && failureHtml(state, failure),
-    slotHtml("conflict"),
+    slotHtml("failure"),
   ]}</div>`;
 }

@@ -11,7 +11,7 @@ import { comparisonHtml, renderCityPlanForm } from "./city-plan";
 import { renderFooter } from "./footer";
 import { dateFieldHtml, frameHtml } from "./frame";
 import { hiringGuidance } from "./guidance";
-import { conflictHtml } from "./notices";
+import { failureNoticeHtml } from "./notices";
 import { isOnScreen, type LoadedEditor } from "./parts";
 import { peopleResultsHtml, replacementConfirmHtml, replacementPeopleHtml, replacementVerdictHtml } from "./people";
 import { pointListHtml, pointsSummaryHtml, positionPointList } from "./point-list";
@@ -36,7 +36,7 @@ const SLOTS: Slots = {
 
 /** These move their own buttons, or what lies under them, so they wait for a pressed pointer's click. */
 const MOVING_SLOTS: Slots = {
-  conflict: conflictHtml,
+  failure: failureNoticeHtml,
   guidance: hiringGuidance,
   points: pointsSummaryHtml,
   people: peopleResultsHtml,
@@ -74,7 +74,6 @@ export function syncStatus(state: DayPlanEditorState): void {
   fillSlots(state, SLOTS);
   if (state.pointerActive) state.deferredRender = true;
   else fillSlots(state, MOVING_SLOTS);
-  state.surface.querySelector("[data-dp-failure]")?.toggleAttribute("hidden", !state.failure);
   positionPointList(state);
 }
 

@@ -5,7 +5,7 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { noticeHtml } from "../../../lib/screen/look/panels";
 
-/** What the figures leave out: cities of another currency, else the days without takings. */
+/** What the figures leave out: cities of another currency, and the days without takings. */
 export function flagsHtml(summary: DirectorMonth, cities: readonly CityRecord[]): Html {
   const { dataFlags, mixedCurrency, currencies } = summary;
   if (!mixedCurrency && dataFlags.length === 0) return html``;
@@ -13,8 +13,9 @@ export function flagsHtml(summary: DirectorMonth, cities: readonly CityRecord[])
     const title = cities.find(({ code }) => code === city)?.title || city || "—";
     return html`${title} / <span>${date === "*" ? "весь месяц" : date || "—"}</span>`;
   });
-  const text = mixedCurrency
-    ? html`<span>Валюта городов разная: ${currencies.join(", ")}.</span> <span class="folds">Суммы не складываются без курса.</span>`
-    : html`<span>Нет данных по:</span> ${dotted(gaps)}`;
+  const text = html`${
+    mixedCurrency &&
+    html`<span>Валюта городов разная: ${currencies.join(", ")}.</span> <span class="folds">Суммы не складываются без курса.</span> `
+  }${gaps.length > 0 && html`<span>Нет данных по:</span> ${dotted(gaps)}`}`;
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn", isBrief: true });
 }

@@ -46,8 +46,13 @@ export function createBulk(book: Book, writes: Writes, selection: Selection): { 
   function applyCategory(): unknown {
     const category = canonCategory(page.querySelector<HTMLSelectElement>(".finb-masscat")?.value ?? "");
     if (!category) return host.toast("Впиши категорию", "info");
-    const records = selection.records();
-    const told = (done: number) => `Категория «${category}» присвоена: ${done} из ${records.length}`;
+    const chosen = selection.records();
+    // A correction gives a rejected one back for approval, and its sum to the month.
+    const records = chosen.filter(({ approval }) => approval !== "rejected");
+    const leftOut = chosen.length - records.length;
+    const told = (done: number) =>
+      `Категория «${category}» присвоена: ${done} из ${chosen.length}${leftOut ? ` · отклонённые не изменены: ${leftOut}` : ""}`;
+    if (!records.length) return host.toast(told(0), "info");
     return runInTurn(records, (record) => writes.update(record, { category }, { category: record.category }), told);
   }
 

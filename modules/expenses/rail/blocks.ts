@@ -9,18 +9,19 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { money, percent, ratio, sum } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
-import { forecastOf, monthTotal, pendingOf, type RailView } from "./figures";
+import { forecastOf, monthSaid, monthTotal, pendingOf, type RailView } from "./figures";
 
 const DAYS_SHOWN = 8;
 
 function finBlockTotal(view: RailView): Html {
   const { expense, ad, total, pending } = monthTotal(view);
-  return listBlock("Итого за месяц", money(total), [
+  const rows: Row[] = [
     ["Расход (одобрено)", money(expense)],
     ["Расход Ад (одобрено)", money(ad)],
     ["Доля Ад", fmtPct(percent(ad, total))],
     ...(pending ? [["Ещё ждёт одобрения", money(pending)] as const] : []),
-  ]);
+  ];
+  return listBlock("Итого за месяц", money(total), rows, ...monthSaid(view));
 }
 
 function finBlockPending(view: RailView): Html {
@@ -56,13 +57,15 @@ function finBlockTopComments({ data }: RailView): Html {
     : emptyBlock("Топ статей", "Нет расходов");
 }
 
-function finBlockPct({ report }: RailView): Html {
+function finBlockPct(view: RailView): Html {
+  const { report } = view;
   if (!report || report.spendPct === null) return emptyBlock("Траты к обороту", "Отчёт за месяц недоступен");
-  return listBlock("Траты к обороту", fmtPct(report.spendPct), [
+  const rows: Row[] = [
     ["Выручка", money(report.revenue)],
     ["Расход", fmtPct(percent(report.expenseApproved, report.revenue))],
     ["Реклама", fmtPct(percent(report.adApproved, report.revenue))],
-  ]);
+  ];
+  return listBlock("Траты к обороту", fmtPct(report.spendPct), rows, ...monthSaid(view, report.month));
 }
 
 function finBlockNote({ data }: RailView): Html {
@@ -109,11 +112,12 @@ function finBlockApprovalRate(view: RailView): Html {
 function finBlockForecast(view: RailView): Html {
   const forecast = forecastOf(view);
   if (!forecast) return emptyBlock("Прогноз месяца");
-  return listBlock("Прогноз на месяц", money(forecast.total), [
+  const rows: Row[] = [
     ["Уже потрачено", money(forecast.spent)],
     ["В среднем в день", money(forecast.perDay)],
     ["Дней с тратами", forecast.dayCount],
-  ]);
+  ];
+  return listBlock("Прогноз на месяц", money(forecast.total), rows, ...monthSaid(view));
 }
 
 export const FINANCE_BLOCKS: readonly RailBlock<RailView>[] = [

@@ -1,5 +1,5 @@
 // The figures that the tiles and the rail's blocks share.
-import { datesOfMonth } from "../../../lib/domain/calendar";
+import { datesOfMonth, monthLabelRu } from "../../../lib/domain/calendar";
 import { ratio, sum } from "../../../lib/screen/rail-figures";
 import type { BookData, KindRows } from "../read/model";
 import type { Report } from "../report";
@@ -30,6 +30,11 @@ export function monthTotal({ data, month }: RailView) {
     total: expense.approved + ad.approved,
     pending: expense.pendingTotal + ad.pendingTotal,
   };
+}
+
+/** The report follows the list to another month, the total and the forecast do not. Then each says whose it is. */
+export function monthSaid({ report, month }: RailView, shown = month): [] | [label: string] {
+  return !report || report.month === month ? [] : [monthLabelRu(shown)];
 }
 
 export function pendingOf({ data }: RailView) {

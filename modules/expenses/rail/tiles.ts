@@ -3,32 +3,26 @@ import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
-import { monthLabelRu } from "../../../lib/domain/calendar";
 import { NO_CATEGORY } from "../../../lib/domain/expenses";
 import { meterHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { money, percent } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
-import { forecastOf, monthTotal, pendingOf, type RailView } from "./figures";
+import { forecastOf, monthSaid, monthTotal, pendingOf, type RailView } from "./figures";
 
 const SHORTEST_BAR_PERCENT = 4;
-
-/** The other tiles follow the list to another month. The total and the forecast do not, and so say whose they are. */
-const runningMonth = ({ report, month }: RailView) => (!report || report.month === month ? [] : [monthLabelRu(month)]);
 
 function totalTile(view: RailView): Html {
   const { expense, ad, total, pending } = monthTotal(view);
   const left = pending ? [`ещё ждёт одобрения ${money(pending)}`] : [];
-  const note = dotted([...runningMonth(view), `расход ${money(expense)}`, `реклама ${money(ad)}`, ...left]);
+  const note = dotted([...monthSaid(view), `расход ${money(expense)}`, `реклама ${money(ad)}`, ...left]);
   return tileHtml({ caption: "Итого за месяц", icon: "wallet", tone: "bad", size: "hero", figure: money(total), note });
 }
 
-function shareTile({ report, month }: RailView): Html {
+function shareTile(view: RailView): Html {
+  const { report } = view;
   const tile = { caption: "Траты к обороту", icon: "percent" };
   if (!report || report.spendPct === null) return tileHtml({ ...tile, figure: "—", note: "Нет данных" });
-  const note = dotted([
-    ...(report.month === month ? [] : [monthLabelRu(report.month)]),
-    `выручка ${money(report.revenue)}`,
-  ]);
+  const note = dotted([...monthSaid(view, report.month), `выручка ${money(report.revenue)}`]);
   return tileHtml({ ...tile, figure: fmtPct(report.spendPct), note });
 }
 
@@ -36,7 +30,7 @@ function forecastTile(view: RailView): Html {
   const forecast = forecastOf(view);
   const tile = { caption: "Прогноз на месяц", icon: "trending-up" };
   if (!forecast) return tileHtml({ ...tile, figure: "—", note: "Нет данных" });
-  const note = dotted([...runningMonth(view), `${money(forecast.perDay)} в день`]);
+  const note = dotted([...monthSaid(view), `${money(forecast.perDay)} в день`]);
   return tileHtml({ ...tile, figure: money(forecast.total), note });
 }
 

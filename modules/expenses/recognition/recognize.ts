@@ -18,11 +18,12 @@ const withKopecks = (amount: number) => amount.toFixed(2).replace(".", ",");
 
 function questionOf({ amount, date, category }: ReceiptOcrProposal, sign: string): string {
   return [
+    "Подставить эти значения?",
     amount ? `Сумма: ${withKopecks(amount)} ${sign}` : "Сумма: не найдена",
     date ? `Дата: ${dottedDate(date)}` : "Дата: не найдена",
     `Категория: ${category}`,
     "",
-    "Подставить эти значения? Сохранение расхода останется ручным.",
+    "Сохранение расхода останется ручным.",
   ].join("\n");
 }
 

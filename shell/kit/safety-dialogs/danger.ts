@@ -13,7 +13,13 @@ import { fieldOf, openForm, typedText } from "./question";
 
 const refuse = (message: string) => showToast(message, "error");
 
-function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions): Html {
+const PROOF = html`<div class="danger-action-proof">
+  <input type="file" accept="${PROOF_LIMITS.types[0].join()},.png,.jpg,.jpeg,.pdf" hidden>
+  <button class="app-prompt-cancel danger-proof-pick btn btn-sm" type="button">${icon("paperclip")}Скрин или PDF</button>
+  <span class="danger-proof-name" role="status">Можно вставить скрин из буфера</span>
+</div>`;
+
+function dangerForm({ title, detail, placeholder, okText, tone, takesProof = true }: DangerOptions): Html {
   const neutral = tone === "neutral";
   return html`<form class="app-prompt-form danger-action-form dialog-body">
     <div class="danger-action-head">
@@ -29,11 +35,7 @@ function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions)
       <textarea class="app-prompt-input input" rows="3" maxlength="1000"
         placeholder="${placeholder || "Что произошло и почему это нужно изменить?"}"></textarea>
     </label>
-    <div class="danger-action-proof">
-      <input type="file" accept="${PROOF_LIMITS.types[0].join()},.png,.jpg,.jpeg,.pdf" hidden>
-      <button class="app-prompt-cancel danger-proof-pick btn btn-sm" type="button">${icon("paperclip")}Скрин или PDF</button>
-      <span class="danger-proof-name" role="status">Можно вставить скрин из буфера</span>
-    </div>
+    ${takesProof && PROOF}
     <div class="app-prompt-acts actions">
       <button class="app-prompt-cancel danger-cancel btn" type="button" data-dialog-cancel>Отмена</button>
       <button class="app-prompt-ok btn ${neutral ? "btn-main" : "is-danger"}" type="submit">${okText || "Подтвердить"}</button>
@@ -106,7 +108,7 @@ export function askDangerAction(options: DangerOptions = {}): Promise<DangerDeci
   dialog.className = "app-prompt-dialog danger-action-dialog dialog dialog-wide";
   dialog.classList.toggle("is-neutral", options.tone === "neutral");
   const { answer, deliver, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
-  const attachedProof = collectProof(dialog, signal);
+  const attachedProof = options.takesProof === false ? async () => null : collectProof(dialog, signal);
   const button = dialog.querySelector("[type=submit]");
 
   async function submit(): Promise<void> {

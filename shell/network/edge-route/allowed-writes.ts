@@ -32,7 +32,7 @@ const FILE_ROUTES = apiPaths([
 const JSON_FAMILIES = apiPaths([
   "(user-prefs|users|access-delegations|registrations|academy|ratings|audit|galleries)/…",
   "(broadcasts|chat|presence|team-chat|notifications|push|reminders)/…",
-  "(photographer/check|checks|check-delivery-inbox|check-guard|tasks|work-day|my)/…",
+  "(photographer/check|checks|check-delivery-inbox|check-guard|tasks|work-day|operations|points|my)/…",
   "(cities|city-provision|ops-settings|point-coords|quick-links|summary-notes|widget|autumn-status)/…",
   "(dir|director)(-[^/]*)?/…",
   "(reg|shipment)[^/]*/…",

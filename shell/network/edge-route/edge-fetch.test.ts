@@ -46,6 +46,8 @@ it.each<[Route, string, string, string]>([
   ["cdn", "POST", "/api/regional-salary-receipt", "refused"],
   ["cdn", "PATCH", "/api/expenses/7", "tunnelled"],
   ["cdn", "POST", "/api/expenses/7/files", "refused"],
+  ["cdn", "POST", "/api/operations/day-plan", "tunnelled"],
+  ["gateway", "POST", "/api/points", "sent"],
   ["cdn", "POST", "/api/directory", "refused"],
 ])("on the %s route %s %s is %s", async (route, method, path, fate) => {
   const platform = vi.fn<typeof fetch>(async () => Response.json({}));
