@@ -73,6 +73,11 @@ addEventListener(
   true,
 );
 
+/** No hand has come to what opens just now, also where the mouse has rested since it was open for another record. */
+export function noteOpening(part: Element): void {
+  now.place = now.place.slice(now.place.indexOf(part) + 1);
+}
+
 /** Answers whether the event is not to count: it was meant for something else, or comes at a wrong time. */
 type Judge = (event: Event) => boolean;
 

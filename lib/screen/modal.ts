@@ -7,6 +7,7 @@
  */
 import type { Host } from "../../contracts/host";
 import { closest, onBackdropClick } from "../dom/dom";
+import { noteOpening } from "../dom/hands";
 import { holdPlace, WORK_DONE } from "../dom/hold-place";
 import { ignoreOpeningPress } from "../dom/opening-press";
 import type { Form } from "./form";
@@ -73,7 +74,9 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     if (dialog.open && opening) return;
     opening = { address: location.href, returnFocus: holdPlace(), endHearing: hearOfAddresses(giveWay) };
     dialog.returnValue = "";
-    if (!dialog.open) dialog.showModal();
+    if (dialog.open) return;
+    noteOpening(dialog);
+    dialog.showModal();
   }
 
   function shut(ending: string): void {

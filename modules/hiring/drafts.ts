@@ -3,7 +3,7 @@
  * its key is the key of its creation.
  *
  *   drafts.begin(isNew);      // the form is reset and about to be shown
- *   await drafts.attach();    // its selects are filled: the newest draft comes back unless somebody is typing
+ *   await drafts.attach();    // its selects are filled: the newest draft comes back if it has a name and nobody is typing
  *   drafts.submit((key) => writes.createLead(city, fields, attribution, key));
  */
 import type { HiringList } from "../../contracts/hiring";
@@ -208,7 +208,9 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
         if (isOutdated(draft)) own.outdated.add(draft.clientKey);
       }
       if (!own.edits && !own.isSending) {
-        restore(own, drafts[0]?.clientKey);
+        const [newest] = drafts;
+        // Without a name nobody sees whose source, comment and consent these are: it waits to be chosen.
+        restore(own, asText(newest?.fields.name).trim() ? newest?.clientKey : undefined);
         return offerDraft(form.querySelector<HTMLInputElement>("[name=name]"), () => isCurrent(own) && restore(own));
       }
       offer(own);

@@ -70,7 +70,7 @@ function savesHtml({ _rawEvents }: ShownEvent, cities: Cities): Html {
     key: String(save.id),
     icon: actionIcon(save.action),
     action: timeHtml(save, cities) || "Без даты",
-    body: previewHtml(save, cities) || html`<p class="note">Промежуточное сохранение</p>`,
+    body: html`${previewHtml(save, cities) || html`<p class="note">Промежуточное сохранение</p>`}${reasonHtml(save)}`,
   }));
   return timelineHtml(saves);
 }

@@ -30,10 +30,11 @@ async function busyServer(saves: number) {
   return server;
 }
 
-test("lowered takings are told with both sums, the reason and the author; quick saves are one item", async () => {
+test("lowered takings are told with both sums, each reason and the author; quick saves are one item", async () => {
   const server = startInProcess();
   const [anna, timur] = await shiftsOf(server);
   for (const revenue of [12_000, 13_000, 14_000]) await save(server, { id: anna?.id, revenue });
+  await save(server, { id: timur?.id, revenue: 5000, reason: "возврат" });
   await save(server, { id: timur?.id, revenue: 3000, reason: "<b>опечатка</b>" });
   await mountScreen("history", "owner", { server });
 
@@ -42,11 +43,17 @@ test("lowered takings are told with both sums, the reason and the author; quick 
     /^Уменьшили сбор: Тимур Садыков.*Автор: .*Ольга Громова.*Сбор 7 850 ₽ → 3 000 ₽.*Причина: <b>опечатка<\/b>/,
   );
   expect(merged).toMatch(/^Увеличили сбор: Анна Ветрова.*3 исходных автосохранения.*Сбор 11 400 ₽ → 14 000 ₽/);
-  expect([others, count()]).toEqual([[], "Показано 2 из 4"]);
+  expect([others, count()]).toEqual([[], "Показано 2 из 5"]);
 
+  const saves = (part: string) => [...document.querySelectorAll(`.history-saves ${part}`)].map(plain);
+  find(".board-row .board-open").click();
+  expect(saves(".change-reason")).toEqual(["Причина: <b>опечатка</b>", "Причина: возврат"]);
   find(".board-row:nth-of-type(2) .board-open").click();
-  const saves = [...document.querySelectorAll(".history-saves .before-after")].map(plain);
-  expect(saves).toEqual(["Сбор 13 000 ₽ → 14 000 ₽", "Сбор 12 000 ₽ → 13 000 ₽", "Сбор 11 400 ₽ → 12 000 ₽"]);
+  expect(saves(".before-after")).toEqual([
+    "Сбор 13 000 ₽ → 14 000 ₽",
+    "Сбор 12 000 ₽ → 13 000 ₽",
+    "Сбор 11 400 ₽ → 12 000 ₽",
+  ]);
 });
 
 test("a live reload keeps the pages that were loaded, also when something new has come", async () => {

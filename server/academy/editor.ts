@@ -240,14 +240,13 @@ function contentWrite<Content extends Item>(
     const academy = academyOf(world);
     const items = itemsOf(academy);
     const known = asText(input.id) ? demandIn(items, input.id, "Этой записи больше нет") : undefined;
-    const detail = { kind };
 
     if (input.delete === true) {
       if (!known) throw new Refusal(422, "Не указано, что удалить");
       outdate(academy, testOf?.(known));
       dropParts?.(academy, known);
       removeWhere(items, (item) => item === known);
-      trail.removed(call, known, { action: "academy.delete", detail });
+      trail.removed(call, known, { action: "academy.delete" });
       return known.id;
     }
     const fields = readFields(academy, input, known);
@@ -255,16 +254,18 @@ function contentWrite<Content extends Item>(
       const item = { ...fields, id: newId(world) } as Content;
       items.push(item);
       outdate(academy, testOf?.(item));
-      trail.created(call, item, { action: "academy.create", detail });
+      trail.created(call, item, { action: "academy.create" });
       return item.id;
     }
     // A question may move from one test to another.
     const touched = new Set([known, { ...known, ...fields }].map((item) => testOf?.(item)));
     const former = { ...known };
-    const note = { action: "academy.update", detail } as const;
-    const isLogged = trail.changed(call, known, note, () => Object.assign(known, fields));
+    const action = "academy.update";
+    const isLogged = trail.changed(call, known, { action }, () => Object.assign(known, fields));
     // Right answers are in no log, but that they were changed is.
-    if (!isLogged && !isCanonicallyEqual(former, { ...known })) trail.noted(call, known, note);
+    if (!isLogged && !isCanonicallyEqual(former, { ...known })) {
+      trail.noted(call, known, { action, detail: { note: "верные ответы" } });
+    }
     for (const testId of touched) outdate(academy, testId);
     return known.id;
   }

@@ -56,7 +56,8 @@ const cityTrail = auditTrail<City>({
   right: isAdministrator,
   describe: (city) => {
     const { enabled, day, amount, address, deposit } = rentOf(city);
-    const { items } = teamOf(city);
+    // In one order, whichever the team's form has sent: what differs is then what has changed.
+    const items = teamOf(city).items.toSorted((one, other) => one.username.localeCompare(other.username));
     // They have the city with it, some until a date.
     const administrators = items.filter(({ adminRole }) => adminRole !== "none");
     return {

@@ -253,7 +253,10 @@ export function readyRows(
 ): AuditDiffRow[] | undefined {
   const changed = changedFields(before, after);
   const labelOf = (key: string) => rowLabel(key, telling.entity);
-  const needsWords = (key: string) => labelOf(key) !== fieldLabel(key) || wordsFor(telling.entity, key) !== undefined;
+  // The client shows a date as it is stored.
+  const isMoved = (key: string) => [before?.[key], after?.[key]].every((date) => isCalendarDate(String(date)));
+  const needsWords = (key: string) =>
+    labelOf(key) !== fieldLabel(key) || wordsFor(telling.entity, key) !== undefined || isMoved(key);
   if (before && after && !changed.some(hasWord)) return [OTHER_DATA];
   if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";

@@ -83,7 +83,7 @@ test("whoever is paid, and by what rules, is told with who and what it was befor
   );
   expect(told).toEqual([
     "Админ-чат: regional2 → manager (18.07.2026)",
-    "Команда: regional2, aksai_foto1, aksai_foto2 → manager",
+    "Команда: aksai_foto1, aksai_foto2, regional2 → manager",
     "Доля регионала: 0% → 1%",
     "Бонус за стажировку: 0 → 700",
     "Регионал ТГ: regional → regional2",
@@ -228,6 +228,8 @@ test("codes, moments and long lists are told as people say them", () => {
     ["Лиды", "—"],
     ["0", "5"],
   ]);
+  const moved = readyRows({ date: "2027-01-01" }, { date: "2026-12-27" });
+  expect(moved).toMatchObject([{ beforeText: "01.01.2027", afterText: "27.12.2026" }]);
   const scope = { kind: "all" };
   expect(readyRows(undefined, { scope }, { entity: "broadcast" })).toMatchObject([{ afterText: "Все" }]);
   expect(readyRows({ name: "Пётр" }, { name: "Пётр Новый" }, { entity: "lead" })).toMatchObject([{ label: "Имя" }]);

@@ -92,6 +92,15 @@ test.each<[string, ToldEvent, string, string]>([
     "changed Статус: на одобрении → одобрен",
   ],
   [
+    "a lowered count of an item that has a comment",
+    event("inventory.upsert", {
+      before: { name: "Canon 1100D", comment: "Без чехла", qty: 3 },
+      after: { name: "Canon 1100D", comment: "Без чехла", qty: 2 },
+    }),
+    "Уменьшили остаток: Canon 1100D",
+    "changed Количество: 3 → 2",
+  ],
+  [
     "a deletion that has no words of its own",
     event("shift_template.cell.delete", { before: { name: "Вечер" } }),
     "Удалили запись: Вечер",

@@ -14,6 +14,7 @@ export type ToldEvent = Pick<AuditEvent, "action" | "city"> & Partial<AuditEvent
 const EMPLOYEE = ["employeeName", "employee_name", "employee", "fullName", "full_name"];
 const POINT = ["locationName", "location_name", "pointName", "point_name", "point"];
 const CATEGORY = ["categoryName", "category_name", "category"];
+const NAME = ["name", "title"];
 const REMARK = ["comment", "note", "title", "name"];
 const PRODUCT = ["productName", "product_name", "product", "name"];
 const DATE = ["businessDate", "business_date", "date"];
@@ -72,7 +73,8 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
     const record = [cleanText(employeeName), cleanText(recordLabel)].filter(Boolean);
     if (record.length) return [...new Set(record), dateText(businessDate)];
   }
-  return [told(EMPLOYEE) || told(REMARK) || date || cleanText(event.presentation?.entityLabel) || entityLabel(entity)];
+  const name = told(EMPLOYEE) || told(NAME) || told(REMARK);
+  return [name || date || cleanText(event.presentation?.entityLabel) || entityLabel(entity)];
 }
 
 /** «Анна Ветрова · 16.07.2026 · Пирс». */

@@ -15,7 +15,6 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { sumsByHour } from "../hours";
-import { pointChanges } from "../insights/people";
 import { NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import { moneyText } from "./words";
@@ -50,13 +49,14 @@ const dossierOf = ([shift]: Shifts): Marks => ({ "data-dossier": shift?.employee
 
 const MOVE = { days: 3, from: 3000, percent: 25, shown: 3 };
 
-function movedPoints(sheet: MonthSheet, shifts: Shifts, previous: Shifts): Signal[] {
-  const [present, known] = [byPoint(shifts), byPoint(previous)];
-  return pointChanges(sheet, previous)
-    .flatMap(({ key, now, before }) => {
-      const [own, earlier] = [present.get(key) ?? [], known.get(key) ?? []];
+/** By their average days: a point that was staffed less often is no weaker for that. */
+function movedPoints(shifts: Shifts, previous: Shifts): Signal[] {
+  const known = byPoint(previous);
+  return [...byPoint(shifts)]
+    .flatMap(([key, own]) => {
+      const earlier = known.get(key) ?? [];
       if (datesIn(own) < MOVE.days || datesIn(earlier) < MOVE.days || perDay(earlier) < MOVE.from) return [];
-      const change = changePct(now, before) ?? 0;
+      const change = changePct(perDay(own), perDay(earlier)) ?? 0;
       return Math.abs(change) < MOVE.percent ? [] : [{ key, own, change }];
     })
     .sort((one, other) => Math.abs(other.change) - Math.abs(one.change))
@@ -143,7 +143,7 @@ export function signalsOf(sheet: MonthSheet, previous: Shifts = []): Signal[] {
   // A day that is still running would pass for a fall of whoever works on it.
   const finished = pointShifts.filter(({ isCurrent }) => !isCurrent);
   return [
-    ...movedPoints(sheet, finished, previous),
+    ...movedPoints(finished, previous),
     ...risingAndFalling(finished),
     ...weakWeekday(finished),
     ...emptyHours(pointShifts),

@@ -45,7 +45,8 @@ test("each room keeps its draft; a text that the device refused keeps its key, a
   await send();
   await expect.poll(said).toBe("Сообщение сохранено на телефоне");
   refusal.mockRestore();
-  expect(document.querySelectorAll("#chatOfflineWorkspace .queue-card")).toHaveLength(1);
+  const cards = [...document.querySelectorAll("#chatOfflineWorkspace .queue-card")];
+  expect(cards.map((card) => card.checkVisibility())).toEqual([true]);
 
   setOnline(true);
   await vi.waitFor(async () => {

@@ -186,8 +186,9 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   function paintNavigation(): void {
     const { back } = positions;
+    const stay = view.stay();
     const hasNewer = open()?.hasNewer ?? false;
-    const isAway = view.stay() !== undefined && (hasNewer || arrived.size > 0 || toEnd() >= AWAY_PX);
+    const isAway = stay !== undefined && (hasNewer || arrived.size > 0 || toEnd() >= AWAY_PX);
     const count = arrived.size;
     const label = count ? `К последним сообщениям · ${count} новых` : "К последним сообщениям";
     const threadId = view.room()?.unreadThreadId;
@@ -197,6 +198,9 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
         back &&
         chat.rooms.of(back.roomId) &&
         html`<button class="btn btn-sm tq-return" type="button" data-act="navigation-back" aria-label="Вернуться к месту чтения"${isReturning && html` disabled`}>← Вернуться к чтению</button>`
+      }${
+        stay?.toHits &&
+        html`<button class="btn btn-sm tq-hits" type="button" data-act="hits">К результатам поиска</button>`
       }${
         threadId &&
         !isInDetails(threadId) &&
@@ -324,8 +328,10 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
         : await view.open(back.roomId, back.messageId);
     isReturning = false;
     if (signal.aborted) return;
-    if (isThere && positions.back === back && view.stay()?.roomId === back.roomId) {
+    const stay = view.stay();
+    if (isThere && positions.back === back && stay?.roomId === back.roomId) {
       restore(back);
+      stay.toHits = undefined;
       follows = back.bottom && !open()?.hasNewer;
       positions.back = undefined;
       savePosition();
@@ -437,6 +443,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
       return stay && enter(stay);
     },
     "navigation-back": goBack,
+    hits: () => view.stay()?.toHits?.(),
     "focus-composer": focusComposer,
     "copy-lost": copyLost,
   };

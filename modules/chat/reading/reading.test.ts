@@ -195,6 +195,39 @@ test("a jump to a quote far back returns to the place where one read, also from 
   await vi.waitFor(() => expect(document.querySelector(".tq-return")).toBeNull());
 });
 
+test("whoever opens one hit of a search comes back to the others, with all that was asked for", async () => {
+  await openTeamRoom();
+  const hits = () => [...document.querySelectorAll<HTMLElement>("[data-found]")].map(({ dataset }) => dataset.found);
+  const asked = () =>
+    [
+      "[data-search-text]",
+      "[data-explore-author-query]",
+      "[data-search-field=dateFrom]",
+      "[data-search-field=type]",
+    ].map((field) => find<HTMLInputElement>(field).value);
+  find("[data-act=search]").click();
+  await userEvent.fill(find("[data-search-text]"), "а");
+  await userEvent.click(find("[data-explore-author-query]"));
+  await vi.waitFor(() => expect(document.querySelectorAll("[data-author]").length).toBeGreaterThan(1));
+  await userEvent.click(find("[data-author]:nth-child(2)"));
+  await userEvent.selectOptions(find("[data-search-field=type]"), "text");
+  await vi.waitFor(() => expect(hits().length).toBeGreaterThan(1));
+  const last = Number(hits().at(-1));
+  find(`[data-found="${last}"]`).scrollIntoView();
+  const left = () => [asked(), hits(), find(".tq-found-list").scrollTop];
+  const before = left();
+  expect(before.at(-1)).toBeGreaterThan(0);
+  await userEvent.click(find(`[data-found="${last}"]`));
+  await vi.waitFor(() => expect(entry(last).classList).toContain("tq-highlight"));
+
+  await userEvent.click(find(".tq-hits"));
+  expect(left()).toEqual(before);
+  expect(document.activeElement).toBe(find(`[data-found="${last}"]`));
+  find(".tq-dialog [data-dialog-dismiss]").click();
+  find("[data-chat-room=staff]").click();
+  await vi.waitFor(() => expect(document.querySelector(".tq-hits")).toBeNull());
+});
+
 test("a newest page that comes late takes nobody away from the message that they have gone to meanwhile", async () => {
   const { server } = await openTeamRoom();
   const surface = await globals.teamChat();

@@ -64,13 +64,14 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
   let failure = "";
   let isBusy = false;
   let asked = 0;
-  let timer: ReturnType<typeof setTimeout>;
-  const ending = new AbortController();
+  /** Set while something was changed that has not been asked for yet. */
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isEmpty = () => !Object.entries(filter).some(([name, value]) => name !== "roomId" && value.trim());
 
   async function search(isMore = false): Promise<void> {
     const own = ++asked;
+    timer = undefined;
     if (isEmpty()) {
       [items, cursor, isBusy, failure] = [[], null, false, ""];
       return view.dialog.repaint();
@@ -136,49 +137,73 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
     return emptyHtml({ icon: "search", title: "Ничего не найдено" });
   }
 
-  const dialog = view.dialog.show({
-    title: "Поиск сообщений",
-    isWide: true,
-    closed() {
-      clearTimeout(timer);
-      ending.abort();
-    },
-    content:
-      () => html`<label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Текст сообщения" aria-label="Текст сообщения" data-search-text></label>
-      <div class="tq-search-filters">
-        ${scope && html`<label class="field"><span class="field-label">Где</span><select class="input" data-search-field="roomId"><option value="${scope}">В этой переписке</option><option value="">Во всех</option></select></label>`}
-        <label class="field"><span class="field-label">Что</span><select class="input" data-search-field="type">${TYPES.map(
-          ([value, label]) =>
-            html`<option value="${value}"${value === filter.type && html` selected`}>${label}</option>`,
-        )}</select></label>
-        <div class="field tq-author-field"><label class="field-label" for="tqSearchAuthor">Автор</label><input class="input" id="tqSearchAuthor" type="search" autocomplete="off" role="combobox" aria-expanded="${String(isChoosing)}" placeholder="Все участники" data-explore-author-query>${isChoosing && authorsHtml()}</div>
-        <label class="field"><span class="field-label">С даты</span><input class="input" type="date" data-date-filter data-search-field="dateFrom"></label>
-        <label class="field"><span class="field-label">По дату</span><input class="input" type="date" data-date-filter data-search-field="dateTo"></label>
-      </div><div class="tq-found-list">${resultHtml()}</div>`,
-    actions: {
-      click: {
-        author: choose,
-        found: (_, control) => showFound(view, control, openThread),
-        "search-more": () => search(true),
-        act: (name) => name === "search-retry" && search(),
-        "explore-author-query": () => {
-          isChoosing = true;
-          view.dialog.repaint();
-        },
+  /** The conversation that it leads to has a way back to the hits, as they were left. */
+  async function openHit(id: string, hit: HTMLElement): Promise<void> {
+    const top = hit.parentElement?.scrollTop ?? 0;
+    const opening = showFound(view, hit, openThread);
+    const stay = view.stay();
+    if (stay) stay.toHits = () => showHits(id, top);
+    await opening;
+  }
+
+  function showHits(id: string, top: number): void {
+    dialog = show();
+    const hit = dialog.querySelector<HTMLElement>(`[data-found="${id}"]`);
+    if (hit?.parentElement) hit.parentElement.scrollTop = top;
+    hit?.focus();
+    if (timer) void search();
+  }
+
+  function show(): HTMLDialogElement {
+    const ending = new AbortController();
+    const element = view.dialog.show({
+      title: "Поиск сообщений",
+      isWide: true,
+      closed() {
+        clearTimeout(timer);
+        ending.abort();
       },
-      input: {
-        "search-text": (_, { value }) => change({ q: value }, WAIT_MS),
-        "explore-author-query": (_, { value }) => {
-          [authorQuery, isChoosing] = [value, true];
-          // Whoever types another name no longer looks for the one that was chosen.
-          if (filter.authorId) change({ authorId: "" });
-          else view.dialog.repaint();
+      content:
+        () => html`<label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Текст сообщения" aria-label="Текст сообщения" value="${filter.q}" data-search-text></label>
+        <div class="tq-search-filters">
+          ${scope && html`<label class="field"><span class="field-label">Где</span><select class="input" data-search-field="roomId"><option value="${scope}">В этой переписке</option><option value=""${!filter.roomId && html` selected`}>Во всех</option></select></label>`}
+          <label class="field"><span class="field-label">Что</span><select class="input" data-search-field="type">${TYPES.map(
+            ([value, label]) =>
+              html`<option value="${value}"${value === filter.type && html` selected`}>${label}</option>`,
+          )}</select></label>
+          <div class="field tq-author-field"><label class="field-label" for="tqSearchAuthor">Автор</label><input class="input" id="tqSearchAuthor" type="search" autocomplete="off" role="combobox" aria-expanded="${String(isChoosing)}" placeholder="Все участники" value="${authorQuery}" data-explore-author-query>${isChoosing && authorsHtml()}</div>
+          <label class="field"><span class="field-label">С даты</span><input class="input" type="date" data-date-filter value="${filter.dateFrom}" data-search-field="dateFrom"></label>
+          <label class="field"><span class="field-label">По дату</span><input class="input" type="date" data-date-filter value="${filter.dateTo}" data-search-field="dateTo"></label>
+        </div><div class="tq-found-list">${resultHtml()}</div>`,
+      actions: {
+        click: {
+          author: choose,
+          found: openHit,
+          "search-more": () => search(true),
+          act: (name) => name === "search-retry" && search(),
+          "explore-author-query": () => {
+            isChoosing = true;
+            view.dialog.repaint();
+          },
         },
+        input: {
+          "search-text": (_, { value }) => change({ q: value }, WAIT_MS),
+          "explore-author-query": (_, { value }) => {
+            [authorQuery, isChoosing] = [value, true];
+            // Whoever types another name no longer looks for the one that was chosen.
+            if (filter.authorId) change({ authorId: "" });
+            else view.dialog.repaint();
+          },
+        },
+        change: { "search-field": (name, { value }) => change({ [name]: value }) },
       },
-      change: { "search-field": (name, { value }) => change({ [name]: value }) },
-    },
-  });
-  for (const type of ["pointerdown", "focusin"]) dialog.addEventListener(type, leaveAuthors, { signal: ending.signal });
+    });
+    for (const type of ["pointerdown", "focusin"])
+      element.addEventListener(type, leaveAuthors, { signal: ending.signal });
+    return element;
+  }
+
+  let dialog = show();
   dialog.querySelector("input")?.focus();
   chat.people().then(
     (known) => {

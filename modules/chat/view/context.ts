@@ -22,6 +22,8 @@ export interface RoomStay {
   readonly signal: AbortSignal;
   /** The message that the person came for. */
   readonly messageId?: number;
+  /** Back to the other hits, for whoever came from a search. */
+  toHits?: () => void;
 }
 
 /** The open room was taken from the person. */

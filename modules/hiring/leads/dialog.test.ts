@@ -44,6 +44,20 @@ test("a recruiter's new lead is checked, warned of its twin, and stored once", a
   expect(at("#leadForm [name=name]")?.value).toBe("");
 });
 
+test("what was entered before a name does not pass to the next candidate, and can be brought back", async () => {
+  await mountScreen("leads", "recruiter");
+  await openNew();
+  type({ comment: "Просил перезвонить" });
+  await expect.poll(() => textOf("#leadForm [data-hiring-draft-state]")).toContain("Черновик сохранён");
+  click("#leadForm [data-dialog-dismiss]");
+  await expect.poll(() => at("#leadDialog[open]")).toBeNull();
+  await openNew();
+  const comment = () => at("#leadForm [name=comment]")?.value;
+  expect(comment()).toBe("");
+  await page.getByRole("combobox", { name: "Черновики на телефоне" }).selectOptions("Незаконченная запись");
+  await expect.poll(comment).toBe("Просил перезвонить");
+});
+
 test("at 400 % a new lead's first field stays in sight", async () => {
   onTestFinished(() => page.viewport(1440, 900));
   await page.viewport(320, 256);

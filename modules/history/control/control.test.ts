@@ -71,6 +71,24 @@ test("what is changed a week later shows in the strip of its own day", async () 
   await expect.poll(strip).toContain("2 изменения");
 });
 
+test("whoever presses at a deleted shift sees that change alone, with the mouse left where it was", async () => {
+  const { server, save, shiftOf, post, id } = await openDay();
+  const gone = await shiftOf("Вера Зимина");
+  await save({ id: gone.id, revenue: 1000 });
+  await post(`/api/work-day/shift/${gone.id}/cancel`, { reason: "не вышла" });
+  await save({ id, revenue: 9000, reason: "опечатка" });
+  await mountScreen("today", "owner", { server });
+  await expect.poll(strip).toContain("3 изменения");
+  await userEvent.click(find("[data-audit-context-open]"));
+  const cards = () => [...document.querySelectorAll("#auditContextBody article")];
+  const deletion = cards().find(({ textContent }) => textContent?.includes("Удалили выход"));
+  await userEvent.click(deletion?.querySelector("[data-audit-goto-event]") ?? document.body);
+  await expect.poll(() => find("#auditContextTitle").textContent).toBe("Что именно изменилось");
+  expect(cards().map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining("Удалили выход: Вера Зимина"),
+  ]);
+});
+
 test("how long ago the last change was stays true while nothing happens", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
   const { server, save, id } = await openDay();
@@ -154,7 +172,9 @@ test("from another city «Открыть выход» opens that card; a deleted
 
   const gone = await shiftOf("Данияр Касымов");
   // While the hand is in the list, the deleted card stays there, greyed.
-  await userEvent.hover(find(`[data-saved-id="${gone.id}"]`));
+  const goneCard = `[data-saved-id="${gone.id}"]`;
+  await expect.poll(() => document.querySelector(goneCard)).not.toBeNull();
+  await userEvent.hover(find(goneCard));
   await post(`/api/work-day/shift/${gone.id}/cancel`, { reason: "не вышел" });
   const [deletion] = await events("entityGroup=work_shift");
   if (!deletion) throw new Error("the deletion is not in the log");

@@ -235,7 +235,7 @@ export default defineEntry({
       const target = assignees.targets?.find((each) => isSameId(each.id, id));
       if (!target) return host.toast("Задачи можно поручать только админ-составу", "warn");
       choosePeople([target]);
-      drafts.save();
+      drafts.prefilled();
     }
 
     async function openTaskDialogWith(prefill: TaskPrefill): Promise<void> {
@@ -244,7 +244,7 @@ export default defineEntry({
       const texts = (prefill.checklist ?? []).map((item) => (typeof item === "string" ? item : item.text));
       const items = texts.map((text) => text.slice(0, CHECK_TEXT_LIMIT)).filter((text) => text.trim());
       fill({ title, descr, priority: chosen, need_photo, checklist: items });
-      drafts.claim();
+      drafts.prefilled();
       if (prefill.assignee?.id) await preselect(prefill.assignee.id);
     }
 

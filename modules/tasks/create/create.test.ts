@@ -317,6 +317,33 @@ test("a task that was given up does not run into the next one: typing begins ane
   await vi.waitFor(() => expect(offered()).toContain("Заменить батарейки"));
 });
 
+test("people who were chosen before a title was typed do not get the next task, and can be brought back", async () => {
+  await openForm();
+  const chooser = () => dialog()?.querySelector("select") as HTMLSelectElement;
+  const offered = () => [...chooser().options].map(({ text }) => text);
+  const close = () => press("#taskCancel");
+  // What a press elsewhere has filled in is nobody's draft yet.
+  await close();
+  await globals.openTaskDialogWith({ descr: "Инвентарь: Штатив" });
+  await draftsListed();
+  await close();
+  globals.openTaskDialog();
+  await draftsListed();
+  expect([offered(), fieldOf("taskDescr").value]).toEqual([["Новая задача"], ""]);
+
+  await press("[data-tsk-asg-search]");
+  dialog()?.querySelector<HTMLElement>("[data-tsk-asg-search]")?.focus();
+  await press("[data-tsk-asg]");
+  await vi.waitFor(() => expect(said()).toContain("сохранены"));
+  const [chosen] = pickedNames();
+  await close();
+  globals.openTaskDialog();
+  await draftsListed();
+  expect([offered(), pickedNames()]).toEqual([["Новая задача", "Незаконченная задача"], []]);
+  await userEvent.selectOptions(chooser(), "Незаконченная задача");
+  await vi.waitFor(() => expect(pickedNames()).toEqual([chosen]));
+});
+
 test("a template that is chosen over an old draft stays, whatever title the task gets", async () => {
   await openForm();
   await userEvent.fill(fieldOf("taskTitle"), "Заменить батарейки");

@@ -15,7 +15,7 @@ import "./drafts.css";
  *
  *   const drafts = createTaskDrafts(host, form, { read, apply, … });
  *   drafts.begin(city);       // the form is empty
- *   await drafts.attach();    // it is known who may be chosen: the newest draft comes back, unless somebody is typing
+ *   await drafts.attach();    // it is known who may be chosen: the newest draft comes back if it has a title and nobody is typing
  *   drafts.save();            // after any change
  *   await drafts.clear(sent); // the task is in the outbox
  */
@@ -50,6 +50,7 @@ interface Opening {
   known: string;
   edits: number;
   isReady: boolean;
+  isPrefilled: boolean;
   files: readonly File[];
 }
 
@@ -119,6 +120,13 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     if (own && isCurrent(own) && !options.isSending() && JSON.stringify(options.read()) !== own.known) void store(own);
   }
 
+  /** The form was filled in for a purpose: no draft takes its place, and it is none itself until somebody has changed it. */
+  function prefilled(): void {
+    const defaults = options.read();
+    if (!opening || opening.edits || chooser.value) save();
+    else Object.assign(opening, { defaults, known: JSON.stringify(defaults), isPrefilled: true });
+  }
+
   async function restore(own: Opening, draft?: { clientKey: string; fields: Record<string, unknown> }): Promise<void> {
     options.apply(draft?.fields ?? own.defaults);
     own.known = JSON.stringify(options.read());
@@ -143,6 +151,7 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       known: JSON.stringify(defaults),
       edits: 0,
       isReady: false,
+      isPrefilled: false,
       files: [],
       holds: () => fence?.holds() ?? false,
     };
@@ -165,8 +174,12 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
       for (const { clientKey, fields } of drafts.toReversed()) name(clientKey, String(fields.title ?? ""));
       if (options.isSending()) return;
       if (own.edits) void store(own);
+      else if (own.isPrefilled) show("");
       else {
-        const restoring = restore(own, drafts[0]).catch((error) => show(errorMessage(error), true));
+        const [newest] = drafts;
+        // Without a title nobody sees that its people and its date are another task's: it waits to be chosen.
+        const draft = String(newest?.fields.title ?? "").trim() ? newest : undefined;
+        const restoring = restore(own, draft).catch((error) => show(errorMessage(error), true));
         // A template and the people, which no field holds, are chosen for the new task, too.
         const beginAnew = () => isCurrent(own) && !own.edits && void restore(own);
         offerDraft(form.querySelector<HTMLInputElement>("[name=title]"), beginAnew);
@@ -243,7 +256,8 @@ export function createTaskDrafts(host: Host, form: HTMLFormElement, options: Tas
     save,
     changeFiles,
     clear,
-    /** A form that is filled in for a purpose keeps that, whatever draft is newer. */
+    prefilled,
+    /** Stores what a script has filled in, as if somebody had typed it. */
     claim: () => opening && void store(opening),
     isCurrent: () => opening !== undefined && isCurrent(opening),
     get key() {

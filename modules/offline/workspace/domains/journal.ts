@@ -1,3 +1,4 @@
+import type { IntegrityIssueRecord } from "../../../../contracts/history";
 import { changeRows } from "../../../../lib/domain/audit/rows";
 import { headlineOf, type ToldEvent } from "../../../../lib/domain/audit/subject";
 import { asRecord, asRecords, asText, firstText } from "../../../../lib/parse";
@@ -83,13 +84,26 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
   ];
 }
 
-const isEvent = (row: Row): row is Row & ToldEvent => typeof row.action === "string" && typeof row.city === "string";
+/** A discrepancy has both sides of its change beside the action. */
+type ToldRow = Row & ToldEvent & Pick<IntegrityIssueRecord, "before" | "after">;
+
+const isEvent = (row: Row): row is ToldRow => typeof row.action === "string" && typeof row.city === "string";
+
+/** The title of a discrepancy says only what is wrong. Whoever decides on it must know with whom or what, when and how much. */
+function caseTitle({ title, city, subject, target, businessDate, riskMinor }: Row, desk: Desk): string {
+  const { employeeName, recordLabel } = asRecord(target);
+  const sum = riskMinor ? desk.sumIn(asText(city), Number(riskMinor) / 100) : "";
+  const names = new Set([firstText(subject, employeeName), asText(recordLabel)]);
+  const about = [...names, dateText(businessDate), sum].filter(Boolean).join(" · ");
+  return title && about ? `${asText(title)}: ${about}` : asText(title);
+}
 
 /** As the journal's own screen tells it: nobody decides on an operation's code. */
 function told(row: Row, desk: Desk): { headline?: string; changes: string[] } {
   if (!isEvent(row)) return { changes: [] };
   const cities = desk.cities();
-  const changes = changeRows(row, cities).map(
+  const { before, after } = row;
+  const changes = changeRows({ detail: { before, after }, ...row }, cities).map(
     ({ label, before, after }) => `${label}: ${dateText(before)} → ${dateText(after)}`,
   );
   return { headline: headlineOf(row, cities), changes };
@@ -97,7 +111,7 @@ function told(row: Row, desk: Desk): { headline?: string; changes: string[] } {
 
 function showRow(place: Element, section: Section, row: Row, key: string, desk: Desk): void {
   const { headline, changes } = told(row, desk);
-  const title = [row.title, row.actionLabel, headline, row.action].map(asText).find(Boolean) ?? "Изменение";
+  const title = [caseTitle(row, desk), row.actionLabel, headline, row.action].map(asText).find(Boolean) ?? "Изменение";
   const city = asText(row.city) && desk.cityTitle(asText(row.city));
   const author = firstText(asRecord(row.actorPerson).name, row.actor_name, row.actorName);
   const facts = [city, momentText(row.ts ?? row.date), author].filter(Boolean);

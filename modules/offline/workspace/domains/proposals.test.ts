@@ -671,6 +671,15 @@ test.each(Object.entries(PROPOSALS))("%s, proposed without a network, is applied
   expect(await look(server)).toEqual(done);
 });
 
+test("a discrepancy that is decided without a network says what it is about, when it came and how much is missing", async () => {
+  const { setOnline } = await mountScreen("offline.workspace", "owner");
+  await readAll(["/api/integrity-center"]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const titles = () => [...document.querySelectorAll("#offlineWorkspace h4")].map(({ textContent }) => textContent);
+  await expect.poll(titles).toContain("Недостача по ревизии: Sony A57 · 13.07.2026 · 12\u00a0000\u00a0₽");
+});
+
 /** Marks the line as the person in the cellar does. */
 async function markLine(index: number, values: Readonly<Record<string, string>>): Promise<void> {
   const block = await openForm("Результат сверки", index);
