@@ -112,6 +112,23 @@ test("what was decided on outdated figures is refused: a pay-in, a debt's operat
   expect((await send("PUT /api/dir-config", others)).status).toBe(409);
 });
 
+test.each([
+  ["2026-06", "2026-07"],
+  ["2026-07", "2026-06"],
+])("a rest that somebody has just paid in %s is not paid in %s by who has not seen that", async (theirs, own) => {
+  const { server, send } = openBooks();
+  const pay = async (month: string, seen: DirectorSummary) => {
+    const { paid: expectedPaid, paidEver: expectedPaidEver } = seen.settlement.owner ?? {};
+    return (await send("POST /api/dir-settlement", { ...PAY_IN, month, expectedPaid, expectedPaidEver })).status;
+  };
+  const look = async (month: string) =>
+    (await server.api("owner").get<DirectorSummary>(`/api/dir-summary?month=${month}`)).body;
+  const [seenByThem, seen] = [await look(theirs), await look(own)];
+  expect([await pay(theirs, seenByThem), await pay(own, seen), await pay(own, await look(own))]).toEqual([
+    200, 409, 200,
+  ]);
+});
+
 test("a correction, a void and a debt's start are refused once a colleague has changed what was on screen", async () => {
   const { send } = openBooks();
   const { auditId: id } = await send("POST /api/dir-settlement", PAY_IN);

@@ -2,7 +2,7 @@
 import type { DirectorPartner } from "../../contracts/director";
 import { ownersOf, type PayIn, payInsOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
-import { paidTo, sharingOf } from "../director/settlement";
+import { paidEver, paidTo, sharingOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -44,10 +44,15 @@ const trail = auditTrail<FoundPayIn>({
   }),
 });
 
-/** The director agreed to a new total for the month. If somebody has paid since, the same money would go out twice. */
+/**
+ * The director agreed to a new total for the month. If somebody has paid since, the same money would go out twice. So it would if
+ * they have paid it in another month, into which the rest of this one is carried, or out of which this one's came.
+ */
 function demandExpectedPaid({ world, input }: Call, partner: string, month: string): void {
-  if (input.expectedPaid === undefined || input.expectedPaid === paidTo(partner, month, payInsOf(world))) return;
-  const refusal = "Этому партнёру за месяц уже записали другую выплату — проверь сумму и повтори";
+  const payIns = payInsOf(world);
+  const { expectedPaid = paidTo(partner, month, payIns), expectedPaidEver = paidEver(partner, payIns) } = input;
+  if (expectedPaid === paidTo(partner, month, payIns) && expectedPaidEver === paidEver(partner, payIns)) return;
+  const refusal = "Этому партнёру уже записали другую выплату — проверь сумму и повтори";
   throw new Refusal(409, refusal, { code: "PAYOUTS_CHANGED" });
 }
 
