@@ -91,21 +91,9 @@ export function balancesIn(world: World, month: string, present = ownersOf(world
   return [...sharing, ...others.values()].map(({ key, label, pct, accrued, paid }) => {
     const carryover = carriedTo(key);
     const available = accrued + carryover;
-    const payIns = payInsOf(world);
-    const paidLater = paidIn(payIns, key, (each) => each > month);
-    const balance = available - paid;
-    return {
-      key,
-      label,
-      pct,
-      accrued,
-      carryover,
-      available,
-      paid,
-      balance,
-      paidLater,
-      paidEver: paidEver(key, payIns),
-    };
+    const paidLater = paidIn(payInsOf(world), key, (each) => each > month);
+    const totals = { paid, balance: available - paid, paidLater, paidEver: paidEver(key, payInsOf(world)) };
+    return { key, label, pct, accrued, carryover, available, ...totals };
   });
 }
 

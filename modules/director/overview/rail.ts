@@ -137,7 +137,7 @@ function dirBlockTransfer({ summary: { totals, kpis } }: ComparedMonth): Html {
 function dirBlockSettle({ summary }: ComparedMonth): Html {
   const entries = summary.split.partners.map(({ key }) => settlementOf(summary, key));
   if (entries.length === 0) return emptyBlock("Расчёт с владельцами", "Доли не заданы");
-  const total = (field: keyof (typeof entries)[number]) => sumOf(entries, (entry) => entry[field] ?? 0);
+  const total = (field: keyof (typeof entries)[number]) => sumOf(entries, (entry) => entry[field]);
   const paidPercent = Math.min(100, Math.max(0, percent(total("paid"), total("available"))));
   const rows: (Row | false)[] = [
     ["Начислено", roubles(total("accrued"))],
