@@ -27,7 +27,8 @@ test("the stats follow the chosen period, and a slow answer for an earlier choic
   expect(asked()).toBe("?from=2026-06-21&to=2026-06-30");
   press('[data-decade="all"]');
   press('[data-month="2026-05"]');
-  await expect.poll(asked).toBe("?from=2026-05-01&to=2026-05-31");
+  await shown("#portalDays").toMatch(/^\d+ мая/);
+  expect(asked()).toBe("?from=2026-05-01&to=2026-05-31");
 });
 
 test("scope and metric switch without a read, also while the first one is on its way; a failed period says so", async () => {
