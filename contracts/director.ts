@@ -132,6 +132,8 @@ export interface SettlementEntry {
   balance: number;
   /** In the months after this one, and so perhaps for what was left of it. */
   paidLater: number;
+  /** In all months: what is left of one is carried on, and may be paid in another. */
+  paidEver: number;
 }
 
 /** A past day with shifts and no takings. The date "*" stands for the whole month. */

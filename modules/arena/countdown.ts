@@ -14,7 +14,10 @@ export function updateCountdown(root: Element): void {
     const end = Date.parse(chip.dataset.duelCountdown ?? "");
     const words = chip.querySelector("span")?.firstChild;
     if (Number.isNaN(end) || !words) continue;
-    const text = countdownText(Math.floor((end - serverNow()) / 1000));
+    const secondsLeft = Math.floor((end - serverNow()) / 1000);
+    // Until its window begins, the chip says when that will be.
+    if (secondsLeft > Number(chip.dataset.duelMinutes) * 60) continue;
+    const text = countdownText(secondsLeft);
     if (words.nodeValue !== text) words.nodeValue = text;
   }
 }

@@ -175,9 +175,12 @@ test("on a computer that is two hours ahead a duel's time is not over before it 
   });
   hearServerClock(new Response(null, { headers: { Date: "Thu, 16 Jul 2026 16:00:00 GMT" } }));
   const root = document.createElement("div");
-  root.innerHTML = '<p data-duel-countdown="2026-07-16T16:30:00Z"><span>…</span></p>';
+  const chip = (minutes: number) =>
+    `<p data-duel-countdown="2026-07-16T16:30:00Z" data-duel-minutes="${minutes}"><span>с начала</span></p>`;
+  root.innerHTML = chip(30) + chip(29);
   updateCountdown(root);
-  expect(root.textContent).toBe("осталось 30:00");
+  // The second one begins in a minute.
+  expect([...root.children].map(({ textContent }) => textContent)).toEqual(["осталось 30:00", "с начала"]);
 });
 
 test("the shown season is the chosen one, else the active one, else a finished one", () => {

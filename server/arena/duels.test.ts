@@ -109,6 +109,8 @@ test("a window named by the clock may run past midnight, and is not finished bef
     scheduledEndsAt: "2026-07-16T21:30:00.000Z",
     canFinish: false,
   });
+  // To its end, as the countdown runs.
+  expect((await photoDuel(id))?.live?.remainingSeconds).toBeGreaterThan(5 * 3600);
   expect((await act(id, "finish")).status).toBe(409);
 });
 

@@ -13,11 +13,14 @@ const SHORTEST_OBSERVATION_MS = 5 * MINUTE_MS;
  */
 const wholeMinute = (moment: number) => moment - (moment % MINUTE_MS);
 
-function exactlyLeftMs(duel: Duel, now: number): number {
-  return isRunning(duel) && duel.window ? Math.max(0, duel.window.to - Math.max(now, duel.window.from)) : 0;
+function untilEndMs(duel: Duel, now: number): number {
+  return isRunning(duel) && duel.window ? Math.max(0, duel.window.to - now) : 0;
 }
 
-const remainingMs = (duel: Duel, now: number) => exactlyLeftMs(duel, now) && exactlyLeftMs(duel, wholeMinute(now));
+/** Of the window itself: one that begins later has all of it. */
+function remainingMs(duel: Duel, now: number): number {
+  return untilEndMs(duel, now) && untilEndMs(duel, Math.max(wholeMinute(now), duel.window?.from ?? 0));
+}
 
 /** The takings that would put a side ahead of that score. */
 function takingsToLead(duel: Duel, { standing }: Placed, best: number): number {
@@ -44,8 +47,8 @@ export function forecastOf(duel: Duel, placed: readonly Placed[], now: number): 
   if (duel.status !== "active") return undefined;
   const [a, b] = placed;
   const left = remainingMs(duel, now);
-  const exactlyLeft = exactlyLeftMs(duel, now);
-  const remainingSeconds = Math.floor((wholeMinute(exactlyLeft) || exactlyLeft) / 1000);
+  const untilEnd = untilEndMs(duel, now);
+  const remainingSeconds = Math.floor((wholeMinute(untilEnd) || untilEnd) / 1000);
   if (!left || !duel.window || isGroup(duel) || !a || !b) return { remainingSeconds };
 
   const forecast: DuelForecast = { remainingSeconds, model: "linear" };

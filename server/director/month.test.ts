@@ -159,7 +159,8 @@ describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
     const available = accrued + carryover;
     expect(carryover).not.toBe(0);
     const balance = available - paid;
-    expect(settlement.zorvik).toEqual({ accrued, carryover, available, paid, balance, paidLater: 0 });
+    const paidEver = expect.any(Number);
+    expect(settlement.zorvik).toEqual({ accrued, carryover, available, paid, balance, paidLater: 0, paidEver });
   });
 });
 

@@ -32,6 +32,10 @@ export function paidTo(partner: string, month: string, payIns: readonly PayIn[])
   return paidIn(payIns, partner, (each) => each === month);
 }
 
+export function paidEver(partner: string, payIns: readonly PayIn[]): number {
+  return paidIn(payIns, partner, () => true);
+}
+
 /** A month that has been closed is shared as it was agreed then. */
 export function sharingOf(world: World, month: string, present = ownersOf(world).partners): DirectorPartner[] {
   return agreedSharesIn(world, month)?.partners ?? present;
@@ -88,7 +92,8 @@ export function balancesIn(world: World, month: string, present = ownersOf(world
     const carryover = carriedTo(key);
     const available = accrued + carryover;
     const paidLater = paidIn(payInsOf(world), key, (each) => each > month);
-    return { key, label, pct, accrued, carryover, available, paid, balance: available - paid, paidLater };
+    const totals = { paid, balance: available - paid, paidLater, paidEver: paidEver(key, payInsOf(world)) };
+    return { key, label, pct, accrued, carryover, available, ...totals };
   });
 }
 

@@ -46,7 +46,7 @@ test("a check gives what the profile then shows; deleted, it takes that back, an
     rankUp: false,
     newBadges: [{ label: "Двадцатка" }],
     egg: { text: "Красивое число" },
-    emotion: expect.stringMatching(/^Личный рекорд: 22\s222\s₽$/),
+    emotion: expect.stringMatching(/^Личный рекорд: 33\s622\s₽$/),
     xpGained: (await profile()).xp - before.xp,
   });
   expect(game.xpGained).toBeGreaterThanOrEqual(10 + 1111 + 50 + 200);

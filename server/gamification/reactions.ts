@@ -27,6 +27,8 @@ function sizeOf(roubles: number): string {
 
 interface Occasion {
   amount: number;
+  /** The whole shift's: a record is theirs. */
+  takings: number;
   /** Which check of the day it is: the texts of one event take turns. */
   turn: number;
   money(amount: number): string;
@@ -36,7 +38,7 @@ interface Occasion {
 export function emotionOf(
   { emotions, moneyScale }: Rules,
   game: GameResult,
-  { amount, turn, money }: Occasion,
+  { amount, takings, turn, money }: Occasion,
 ): string {
   const events = [
     game.recordBeat && "record",
@@ -46,9 +48,10 @@ export function emotionOf(
     sizeOf(amount / moneyScale),
     "check",
   ];
-  const texts = events.map((event) => (event ? emotions[event] : undefined)).find((list) => list?.length) ?? [];
+  const event = events.find((each) => each && emotions[each]?.length) || "check";
+  const texts = emotions[event] ?? [];
   const values: Record<string, string> = {
-    "{amount}": money(amount),
+    "{amount}": money(event === "record" ? takings : amount),
     "{rank}": game.rank?.label ?? "",
     "{milestone}": money(game.milestone ?? 0),
     "{streak}": String(game.streakDays),

@@ -67,8 +67,13 @@ export function gameOfCheck(workday: Day, check: Check): GameResult {
   const person = { employeeId: check.employeeId, name: check.employeeName };
   return orNothing(() => {
     const { rules, day, result } = compare(city, person, date, (now) => withoutCheck(city, person, now, check));
-    const occasion = { amount: check.amount, turn: day.checkCount, money: (amount: number) => money(workday, amount) };
-    return { ...result, egg: eggOf(rules, check.amount), emotion: emotionOf(rules, result, occasion) };
+    const emotion = emotionOf(rules, result, {
+      amount: check.amount,
+      takings: day.revenue,
+      turn: day.checkCount,
+      money: (amount) => money(workday, amount),
+    });
+    return { ...result, egg: eggOf(rules, check.amount), emotion };
   });
 }
 

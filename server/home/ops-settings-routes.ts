@@ -5,10 +5,12 @@ import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { demandUnmoved, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
-import { citiesInUse, noCity, visibleCities } from "../ground/rights";
+import { citiesInUse, demand, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
-import { NAMES, opsSettingsOf, SETTINGS, setsOperations } from "./ops-settings";
+import { NAMES, opsSettingsOf, SETTINGS, setsOperations, setsTarget } from "./ops-settings";
+
+const ONLY_OWNER = "Общие настройки меняет только владелец";
 
 const trail = auditTrail<World>({
   entity: "ops_settings",
@@ -49,13 +51,15 @@ function settingsReply({ world, account }: Call): OpsSettingsReply {
 export const opsSettingsRoutes = [
   read("GET /api/ops-settings", { who: setsOperations, find: noCity, reply: settingsReply }),
   write("POST /api/ops-settings", {
-    who: setsOperations,
-    refusal: "Общие настройки меняет только владелец",
+    who: setsTarget,
+    refusal: ONLY_OWNER,
     find: noCity,
     guard(call) {
       const { world, input } = call;
       const lastChange = trail.lastChange(call, "network");
       const [settings, wanted] = [opsSettingsOf(world), readSent(input)];
+      const isTargetAlone = Object.keys(wanted).every((name) => name === "cashPaceTargetMinor");
+      demand(isTargetAlone || setsOperations(call.account), ONLY_OWNER);
       const present = Object.fromEntries(NAMES.filter((name) => name in wanted).map((name) => [name, settings[name]]));
       demandUnmoved(input, present, wanted, settingsReply(call), lastChange);
     },

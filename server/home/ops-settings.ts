@@ -1,7 +1,7 @@
 // Settings of the whole network. `ops-settings-routes.ts` is how its owner changes them.
 import type { OpsSettings } from "../../contracts/rates";
 import { worldRecords } from "../ground/records";
-import { isManagement, type Right } from "../ground/rights";
+import { isApprover, isManagement, type Right } from "../ground/rights";
 
 interface Setting {
   label: string;
@@ -35,3 +35,5 @@ export const opsSettingsOf = worldRecords(
 );
 
 export const setsOperations: Right = (account) => isManagement(account) && account.rights.is_owner === true;
+/** The network's target is also set by the owner's partner. */
+export const setsTarget: Right = (account) => setsOperations(account) || isApprover(account);

@@ -38,6 +38,12 @@ test("the target is split without a rouble lost, and a city's part is the same w
   expect(own.total.targetMinor).toBe(all.cities[0]?.targetAllocatedMinor);
 });
 
+test("the owner's partner sets the target, too", async () => {
+  const server = startInProcess();
+  expect((await setTarget(server, { cashPaceTargetMinor: 700_000 }, "director")).status).toBe(200);
+  expect(await paceOf(server, "director")).toMatchObject({ canSetTarget: true, sharedTargetMinor: 700_000 });
+});
+
 test("a target can be tried out by a read, and is not set by it", async () => {
   const server = startInProcess();
   await setTarget(server, { cashPaceTargetMinor: 500_000 });
@@ -48,7 +54,7 @@ test("a target can be tried out by a read, and is not set by it", async () => {
 
 test.each([
   ["regional", { cashPaceTargetMinor: 100 }, 403],
-  ["director", { cashPaceTargetMinor: 100 }, 403],
+  ["director", { cashPaceTargetMinor: 100, traineeBonus: 100 }, 403],
   ["owner", { cashPaceTargetMinor: -100 }, 400],
   ["owner", { cashPaceTargetMinor: "30о000" }, 400],
   ["owner", {}, 200],

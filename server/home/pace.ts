@@ -8,7 +8,7 @@ import { citiesInUse } from "../ground/rights";
 import type { City, World } from "../ground/world";
 import { businessDate, cityTime } from "../workday/days";
 import { type CityDay, networkDayOf } from "./city-day";
-import { opsSettingsOf, setsOperations } from "./ops-settings";
+import { opsSettingsOf, setsTarget } from "./ops-settings";
 import { type History, SAMPLE_TARGET, USUAL_HISTORY, type UsualTakings, usualTakings } from "./usual";
 
 const MINIMUM_SAMPLES = 3;
@@ -119,7 +119,7 @@ export function cashPaceReply(call: Call): CashPaceReply {
     minimumSamples: MINIMUM_SAMPLES,
     mixedCurrency: false,
     targetAvailable,
-    canSetTarget: targetAvailable && setsOperations(account),
+    canSetTarget: targetAvailable && setsTarget(account),
     sharedTargetMinor: (targetAvailable && shared) || null,
     total: {
       currencyCode,

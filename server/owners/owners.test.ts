@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { DirectorDebtsLedger, DirectorExpenseItem, DirectorSummary } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
+import { payInsOf } from "../director/records";
 import { auditLog } from "../ground/audit";
 import { startInProcess } from "../in-process";
 
@@ -110,6 +111,28 @@ test("what was decided on outdated figures is refused: a pay-in, a debt's operat
   }
   const others = { ...shares, partners: [{ ...PARTNER, pct: 1 }] };
   expect((await send("PUT /api/dir-config", others)).status).toBe(409);
+});
+
+test.each([
+  ["2026-06", "2026-07"],
+  ["2026-07", "2026-06"],
+])("a rest that somebody has just paid in %s is not paid in %s by who has not seen that", async (theirs, own) => {
+  const { server, send } = openBooks();
+  const look = async (month: string) => {
+    const { body } = await server.api("owner").get<DirectorSummary>(`/api/dir-summary?month=${month}`);
+    const { paid = 0, paidEver = 0, balance = 0, paidLater = 0 } = body.settlement.owner ?? {};
+    return { month, rest: balance - paidLater, expectedPaid: paid, expectedPaidEver: paidEver };
+  };
+  const pay = async ({ rest, ...seen }: Awaited<ReturnType<typeof look>>, paid = rest) =>
+    (await send("POST /api/dir-settlement", { ...PAY_IN, ...seen, paid })).status;
+
+  // So that every month has a rest.
+  payInsOf(server.world).length = 0;
+  const [first, second] = [await look(theirs), await look(own)];
+  // There is enough for both.
+  expect([await pay(first, 1000), await pay(second, 1000)]).toEqual([200, 200]);
+  const [whole, again] = [await look(theirs), await look(own)];
+  expect([await pay(whole), await pay(again), await pay(await look(own), again.rest)]).toEqual([200, 409, 200]);
 });
 
 test("a correction, a void and a debt's start are refused once a colleague has changed what was on screen", async () => {

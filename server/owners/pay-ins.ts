@@ -1,8 +1,9 @@
 // Money handed to the owners. It changes no figure of the month itself, so a closed month takes it too.
 import type { DirectorPartner } from "../../contracts/director";
+import { asNumber } from "../../lib/parse";
 import { ownersOf, type PayIn, payInsOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
-import { paidTo, sharingOf } from "../director/settlement";
+import { balancesIn, paidEver, paidTo, sharingOf } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -16,6 +17,7 @@ import { utcTime, type World } from "../ground/world";
 import { demandAsShown, demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readVoiding } from "./rules";
 
 type FoundPayIn = { world: World; payIn: PayIn };
+type Entered = Pick<PayIn, "partner" | "month" | "amount">;
 
 const namedPayIn = namedRecord(payInsOf);
 const readComment = (value: unknown) => readText(value, "Комментарий", 500);
@@ -44,10 +46,23 @@ const trail = auditTrail<FoundPayIn>({
   }),
 });
 
-/** The director agreed to a new total for the month. If somebody has paid since, the same money would go out twice. */
-function demandExpectedPaid({ world, input }: Call, partner: string, month: string): void {
-  if (input.expectedPaid === undefined || input.expectedPaid === paidTo(partner, month, payInsOf(world))) return;
-  const refusal = "Этому партнёру за месяц уже записали другую выплату — проверь сумму и повтори";
+/** As the page shows it: without what later months have paid of it. */
+function leftOf(world: World, partner: string, month: string): number {
+  const entry = balancesIn(world, month).find(({ key }) => key === partner);
+  return entry ? entry.balance - entry.paidLater : 0;
+}
+
+/**
+ * The director agreed to a new total for the month. If somebody has paid since, the same money would go out twice. What is left of a
+ * month is carried on, so it may also have been paid in another one: then there is no longer enough for this payment.
+ */
+function demandExpectedPaid({ world, input }: Call, { partner, month, amount }: Entered): void {
+  const payIns = payInsOf(world);
+  const { expectedPaid = paidTo(partner, month, payIns), expectedPaidEver = paidEver(partner, payIns) } = input;
+  const isPaidHere = expectedPaid !== paidTo(partner, month, payIns);
+  const isPaidElsewhere = asNumber(expectedPaidEver) < paidEver(partner, payIns);
+  if (!isPaidHere && !(isPaidElsewhere && amount > leftOf(world, partner, month))) return;
+  const refusal = "Этому партнёру уже записали другую выплату — проверь сумму и повтори";
   throw new Refusal(409, refusal, { code: "PAYOUTS_CHANGED" });
 }
 
@@ -76,7 +91,7 @@ export const payInRoutes = [
         amount: readWhole(input.paid, "Сумма", 1),
         comment: readComment(input.comment),
       };
-      demandExpectedPaid(call, partner, month);
+      demandExpectedPaid(call, entered);
       const payIn = { ...entered, id: Number(newId(world)), by: account.fullName, at: world.now(), changes: [] };
       payInsOf(world).push(payIn);
       trail.created(call, { world, payIn }, { action: "dir_settlement.set" });

@@ -4,7 +4,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { demandUnmoved } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { cityRecords } from "../ground/records";
+import { cityRecords, worldRecords } from "../ground/records";
 import { isAdministrator, namedCity, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
@@ -24,6 +24,9 @@ const chatsOf = cityRecords(
       ? { adminChat: `-100${SEEDED_ID + Number(id) * 10}`, workChat: `-100${SEEDED_ID + Number(id) * 10 + 1}` }
       : { adminChat: "", workChat: "" },
 );
+
+/** By the city's code the administrators' chat that the bot started with. It goes on with that one until its restart. */
+const chatsOfBot = worldRecords("rates.chatsOfBot", () => new Map<string, string>());
 
 const chatsTrail = auditTrail<City>({
   entity: "tg_chats",
@@ -81,9 +84,10 @@ export const chatRoutes = [
       const names = Object.keys(asRecord(call.input.before)) as (keyof Chats)[];
       const only = (all: Chats) => Object.fromEntries(names.map((name) => [name, all[name]]));
       demandUnmoved(call.input, only(chats), only(wanted), chats, chatsTrail.lastChange(call, city.id));
-      const adminNeedsRestart = wanted.adminChat !== chats.adminChat;
+      const inUse = chatsOfBot(call.world);
+      if (!inUse.has(city.code)) inUse.set(city.code, chats.adminChat);
       chatsTrail.changed(call, city, { action: "city.chats" }, () => Object.assign(chats, wanted));
-      return { ok: true, adminNeedsRestart };
+      return { ok: true, adminNeedsRestart: inUse.get(city.code) !== chats.adminChat };
     },
   }),
   write("POST /api/admin/tg-bot-restart", {
@@ -91,6 +95,7 @@ export const chatRoutes = [
     find: noCity,
     apply(call) {
       botTrail.noted(call, null, { action: "city.bot_restart" });
+      chatsOfBot(call.world).clear();
       return { ok: true };
     },
   }),

@@ -66,11 +66,13 @@ test("an open day is counted with the new rates at once, a closed one keeps its 
   expect([pay(today) > (before[0] ?? 0), pay(yesterday)]).toEqual([true, before[1]]);
 });
 
-test("the chats take an id with a topic, and only the administrators' chat needs a restart", async () => {
+test("the chats take an id with a topic, and a changed administrators' chat waits for the bot's restart", async () => {
   const { server, owner } = setUp();
   const put = (body: object) => owner.send("PUT", "/api/admin/tg-chats", { city: "severogorsk", ...body });
   expect((await put({ adminChat: "@chat" })).status).toBe(422);
   expect((await put({ adminChat: "-1001234567890:7" })).body).toMatchObject({ adminNeedsRestart: true });
+  expect((await put({ workChat: "-1001234567891" })).body).toMatchObject({ adminNeedsRestart: true });
+  await owner.post("/api/admin/tg-bot-restart", {});
   expect((await put({ workChat: "" })).body).toMatchObject({ adminNeedsRestart: false });
   const admin = await server.api("admin").get<CityChatsReply>("/api/admin/tg-chats?titles=0");
   expect(admin.body.cities[0]).toMatchObject({ adminChat: "-1001234567890:7", workChat: "" });

@@ -115,7 +115,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       login: "director",
       fullName: "Глеб Зорвика",
       role: "manager",
-      rights: { can_approve: true, can_view_all: true },
+      rights: { can_approve: true, can_view_all: true, can_view_audit: true },
       cities: [],
     },
     { login: "manager2", fullName: "Инна Ракитина", role: "manager", rights: {}, cities: firstCities(4).slice(3) },

@@ -40,6 +40,9 @@ test("the blocks tell the month by its days with takings", async () => {
   const morning = monthOf([100, 100, 100, 100, 5], "2026-07-05");
   expect(words("best", morning)).toMatch(/Слабый · 01\.07\D*100 ₽/);
   expect(words("trend", morning)).toContain("Изменение0 %");
+  // The first of July 2026 is a Wednesday.
+  expect(words("weekday", morning)).toContain("Выходные к будням0 %");
+  expect(words("weekday", monthOf([100, 100, 5], "2026-07-03"))).toContain("Выходные к будням—");
 });
 
 test("blocks change places by a press, and each city has a note of its own", async () => {

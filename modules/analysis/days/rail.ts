@@ -125,7 +125,7 @@ const weekdays = ofFinished("Будни vs выходные", ({ finished }) => 
   return listBlock("Будни vs выходные", money(Math.max(atWork, atRest)), [
     [`Будни · ${working.length} дн`, money(atWork)],
     [`Выходные · ${free.length} дн`, money(atRest)],
-    ["Выходные к будням", signed(atWork ? Math.round((atRest / atWork - 1) * 100) : 0)],
+    ["Выходные к будням", atWork && atRest ? signed(Math.round((atRest / atWork - 1) * 100)) : "—"],
   ]);
 });
 

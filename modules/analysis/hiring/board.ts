@@ -3,6 +3,7 @@
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
 import { citiesText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { asFigure, asNumber, asNumbers, asText } from "../../../lib/parse";
@@ -154,11 +155,14 @@ function emptyBoardHtml(report: HiringReport): Html {
 }
 
 export function boardHtml(report: HiringReport, mayLink: boolean): Html {
-  if (!asNumber(report.summary.candidates)) return emptyBoardHtml(report);
-  return html`${noticeHtml({
-    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note folds">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
+  const isEmpty = !asNumber(report.summary.candidates);
+  // On a phone it folds, unless it explains why there is nothing.
+  const banner = noticeHtml({
+    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="${classes("note", !isEmpty && "folds")}">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
     isBrief: true,
-  })}
+  });
+  if (isEmpty) return html`${banner}${emptyBoardHtml(report)}`;
+  return html`${banner}
     ${panelGridHtml([funnelHtml(report), flowHtml(report)])}
     ${networkHtml(report.network)}
     ${sourcesHtml(report)}

@@ -82,7 +82,7 @@ export function controlHtml(region: RegionAnalysis["regional"]): Html {
   const counts = [
     ["#tasks", tasks.active, "активно"],
     ["#tasks", tasks.review, "на проверке"],
-    ["#integrity", integrity.total, "расхождений"],
+    ["#integrity", integrity.total, pluralize(integrity.total, "расхождение", "расхождения", "расхождений")],
   ] as const;
   const rows = findingsOf(region).map(
     (finding) => html`<a class="analysis-finding" href="${finding.link}">

@@ -47,7 +47,11 @@ function timeChipHtml(duel: PhotographerDuel): Html {
   const label = windowLabel(duel.startLocal, duel.endLocal) || `${duel.durationMinutes ?? 0} мин`;
   const endsAt = duel.status === "active" && !duel.tieNeedsDecision && duel.scheduledEndsAt;
   // Two keys, so that the last counted second does not stay on a duel that has stopped.
-  const marks = { "data-key": endsAt ? "countdown" : "window", "data-duel-countdown": endsAt };
+  const marks = {
+    "data-key": endsAt ? "countdown" : "window",
+    "data-duel-countdown": endsAt,
+    "data-duel-minutes": endsAt && duel.durationMinutes,
+  };
   return html`<span class="chip tone-muted"${marksHtml(marks)}>${icon("timer")}<span>${label}</span></span>`;
 }
 

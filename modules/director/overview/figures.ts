@@ -24,7 +24,15 @@ export interface ComparedMonth extends ShownMonth {
   compares: boolean;
 }
 
-const UNSETTLED: SettlementEntry = { accrued: 0, carryover: 0, available: 0, paid: 0, balance: 0, paidLater: 0 };
+const UNSETTLED: SettlementEntry = {
+  accrued: 0,
+  carryover: 0,
+  available: 0,
+  paid: 0,
+  balance: 0,
+  paidLater: 0,
+  paidEver: 0,
+};
 
 export function dayOfMonth(date: string): number {
   return Number(date.slice(8, 10));

@@ -104,7 +104,8 @@ function settlementEntry(value: unknown): SettlementEntry {
   const [accrued, carryover, paid] = [asNumber(entry.accrued), asNumber(entry.carryover), asNumber(entry.paid)];
   const available = asNumber(entry.available, accrued + carryover);
   const balance = asNumber(entry.balance, available - paid);
-  return { accrued, carryover, available, paid, balance, paidLater: asNumber(entry.paidLater) };
+  const [paidLater, paidEver] = [asNumber(entry.paidLater), asNumber(entry.paidEver)];
+  return { accrued, carryover, available, paid, balance, paidLater, paidEver };
 }
 
 export function partnersIn(list: unknown): DirectorPartner[] {

@@ -57,6 +57,7 @@ test("a challenge is sent as reviewed, with the length and stake that outlived a
   expect(field("#portalDuelStake").value).toBe("500");
 
   await openDuels("photographer2", { server });
+  expect(textOf("#portalDuelsSummary")).toContain("Ждут твоего ответа: 1");
   expect(await review("[data-my-duel-confirm]")).toMatch(/120 минут.*1 200 ₽ с каждого/);
   await shown("[data-own-duel]").toMatch(/Заруба идёт.*В банке зарубы ?2 400 ₽/);
   expect((await duelsOfAnna(server)).duel).toMatchObject({ status: "active", durationMinutes: 120, stakeAmount: 1200 });

@@ -12,7 +12,16 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { fmtRub, portalProfileReadOnly } from "../cabinet";
-import { approvalsOf, type Centre, type Controls, isAsked, isBound, ownDuelsOf, showdownOf } from "./centre";
+import {
+  approvalsOf,
+  awaitsOwnWord,
+  type Centre,
+  type Controls,
+  isAsked,
+  isBound,
+  ownDuelsOf,
+  showdownOf,
+} from "./centre";
 import { portalTeamCityDuelHtml } from "./city-card";
 import { ownDuelHtml } from "./own-card";
 
@@ -107,9 +116,21 @@ export function shiftListHtml(centre: Centre, controls: Controls): Html {
   });
 }
 
+function challengesIn(centre: Centre): PhotographerDuel[] {
+  return ownDuelsOf(centre).filter((duel) => {
+    const showdown = showdownOf({ duel, employeeId: centre.employeeId });
+    return showdown && awaitsOwnWord(showdown);
+  });
+}
+
 /** Under the disclosure's title, so that a closed one hides nothing that waits. */
 export function paidSummaryHtml(centre: Centre | undefined): HtmlValue {
   const waiting = centre ? approvalsOf(centre).length : 0;
-  const news = [centre?.cityDuel && "ТВОЙ ГОРОД В ИГРЕ", waiting > 0 && `Ждут подтверждения: ${waiting}`];
+  const challenges = centre ? challengesIn(centre).length : 0;
+  const news = [
+    challenges > 0 && `Ждут твоего ответа: ${challenges}`,
+    centre?.cityDuel && "ТВОЙ ГОРОД В ИГРЕ",
+    waiting > 0 && `Ждут подтверждения: ${waiting}`,
+  ];
   return news.some(Boolean) ? dotted(news.filter(Boolean)) : "Ставка из личной зарплаты";
 }

@@ -107,6 +107,8 @@ export function createAutumn(host: Host) {
 
   function onInput(): void {
     isEdited = isEditedSinceSend = true;
+    // A refusal stays until the next save.
+    if (page.autumnSelfSaveState.classList.contains("is-ok")) say("Есть несохранённые изменения");
     requireLastDay();
   }
 

@@ -188,6 +188,8 @@ test("what is changed in the autumn schedule while it is being saved stays, and 
     desiredShiftsPerWeek: 2,
     availableFrom: "14:00",
   });
+  await userEvent.fill(input("autumnSelfFrom"), "15:00");
+  expect(textOf("#autumnSelfSaveState")).toBe("Есть несохранённые изменения");
 });
 
 test("ending the other sessions counts what failed; a new password ends the rest", async () => {

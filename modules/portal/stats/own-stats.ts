@@ -117,9 +117,14 @@ export function createStats(host: Host): PortalTab {
     return loadMyStats();
   }
 
+  /** «Всё время» is the same in every month. */
+  function chooseMonth(portalMonth: string): Promise<boolean> {
+    return choose({ portalMonth, portalDecade: state.portalDecade === "all" ? "month" : state.portalDecade });
+  }
+
   bindLook(portalPeriodBar, host.signal);
   bindActions(host, portalPeriodBar, {
-    click: { month: (portalMonth) => choose({ portalMonth }), decade: (portalDecade) => choose({ portalDecade }) },
+    click: { month: chooseMonth, decade: (portalDecade) => choose({ portalDecade }) },
   });
   return {
     open: loadMyStats,

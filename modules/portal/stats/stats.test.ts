@@ -23,7 +23,12 @@ test("the stats follow the chosen period, and a slow answer for an earlier choic
   held.off();
   press('[data-month="2026-06"]');
   await shown("#portalDays").toMatch(/^2\d июня/);
-  expect(server.switches.requests(STATS).at(-1)?.query).toBe("?from=2026-06-21&to=2026-06-30");
+  const asked = () => server.switches.requests(STATS).at(-1)?.query;
+  expect(asked()).toBe("?from=2026-06-21&to=2026-06-30");
+  press('[data-decade="all"]');
+  press('[data-month="2026-05"]');
+  await shown("#portalDays").toMatch(/^\d+ мая/);
+  expect(asked()).toBe("?from=2026-05-01&to=2026-05-31");
 });
 
 test("scope and metric switch without a read, also while the first one is on its way; a failed period says so", async () => {

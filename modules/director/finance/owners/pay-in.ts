@@ -21,6 +21,12 @@ interface PayIn {
   comment: string;
 }
 
+/** What the director saw to have been paid already. */
+interface PaidBefore {
+  expectedPaid: number;
+  expectedPaidEver?: number;
+}
+
 function problemOf(text: string): string {
   if (parseDirExpenseAmount(text) > 0) return "";
   return /^[\d\s]+[.,]\d*$/.test(text) ? "Введите сумму в целых рублях" : "Введите сумму выплаты больше 0";
@@ -79,9 +85,10 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     else host.toast(foundText(outcome, `Доплата записана · всего отдано ${paid}`), "success");
   }
 
-  async function record(payIn: PayIn, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
+  async function record(payIn: PayIn, draft: PayInDraft, sent: PayInDraft, before: PaidBefore): Promise<void> {
     const isSameActor = finance.captureActor();
-    const { outcome, isKnown } = await book.record(payIn, { expectedPaid: total - payIn.paid });
+    const total = before.expectedPaid + payIn.paid;
+    const { outcome, isKnown } = await book.record(payIn, before);
     if (outcome.kind === "accepted") book.settle(payIn);
     if (!isSameActor()) return;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
@@ -111,7 +118,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
       // After a lost answer the month may hold this payment already, and its total must not count it twice.
       const earlier = await book.shownBefore(payIn);
       const summary = director.summary();
-      const { available = 0, paid: paidBefore, paidLater } = summary?.settlement[partner] ?? {};
+      const { available = 0, paid: paidBefore, paidLater, paidEver } = summary?.settlement[partner] ?? {};
       const expectedPaid = asNumber(earlier?.expectedPaid ?? paidBefore);
       const total = expectedPaid + paid;
       const question = [
@@ -123,7 +130,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
       repaint();
       // The total in the question was true of that summary only.
       if (isSameMonth() && director.summary() === summary && !finance.isReadOnly())
-        await record(payIn, draft, sent, total);
+        await record(payIn, draft, sent, { expectedPaid, expectedPaidEver: paidEver });
       else host.toast(PAY_IN_STALE, "error");
       return true;
     } finally {
