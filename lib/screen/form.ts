@@ -15,7 +15,7 @@ import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
 import { endingOf } from "./answer";
 import { onNextDeparture } from "./departures";
-import { filesOnTheWay } from "./files/making";
+import { FILES_TAKEN, filesOnTheWay } from "./files/making";
 import { type FollowedWrite, followWrite } from "./follow";
 import {
   clearProblem,
@@ -47,6 +47,7 @@ interface Present extends Change {
 }
 
 export interface FormOptions<Values> {
+  /** Throws what is missing. After a press on a button, or a new photo, it is asked whether that still holds. */
   read(fields: Fields): Values;
   /** May ask a question first; nothing means that the person thought better of it. */
   send(values: Values): Promise<Outcome | undefined>;
@@ -119,6 +120,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   let clean = "";
   /** True while the fields get a colleague's values: these `input` events don't clear the form's message. */
   let isMeeting = false;
+  /** Of the message that `read` has thrown, while the form shows it. */
+  let missing: { message: string } | undefined;
   markClean();
 
   function contents(): string {
@@ -179,6 +182,32 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     });
   }
 
+  function say(message: string, fieldName?: string): void {
+    missing = undefined;
+    showProblem(element, message, fieldName);
+  }
+
+  function clear(): void {
+    missing = undefined;
+    clearProblem(element);
+  }
+
+  function read(): Values {
+    demandFinished(element);
+    return options.read(fieldsOf(element));
+  }
+
+  /** A button or a photo is no input, and need not have brought what was missing. */
+  function lookAgain(told = missing): void {
+    if (!told || told !== missing) return;
+    try {
+      read();
+    } catch (error) {
+      if (errorMessage(error, "Ошибка") === told.message) return;
+    }
+    clear();
+  }
+
   function setSending(sending: boolean): void {
     turn.sending = sending;
     if (sending) prepare(turn);
@@ -188,7 +217,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   function tell(own: object, message: string, fieldName?: string): void {
-    if (own === turn) showProblem(element, message, fieldName);
+    if (own === turn) say(message, fieldName);
     if (own !== turn || !isRendered(element)) host.toast(message, "error");
   }
 
@@ -209,7 +238,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   async function submit(isRepeat = false): Promise<boolean> {
     const own = turn;
     if (own.sending) return false;
-    clearProblem(element);
+    clear();
     const files = filesOnTheWay(element);
     if (files) {
       setSending(true);
@@ -223,14 +252,15 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     const [sent, texts] = [contents(), shared.texts()];
     const release = () => own === turn && own.sending && setSending(false);
     try {
-      demandFinished(element);
-      values = options.read(fieldsOf(element));
+      values = read();
       setSending(true);
       const stopHearing = onNextDeparture(() => own.endPreparation?.());
       outcome = await options.send(values).finally(stopHearing);
     } catch (error) {
+      const [message, isUnread] = [errorMessage(error, "Ошибка"), own === turn && !own.sending];
       release();
-      tell(own, errorMessage(error, "Ошибка"), error instanceof FieldProblem ? error.fieldName : "");
+      tell(own, message, error instanceof FieldProblem ? error.fieldName : "");
+      if (isUnread) missing = { message };
       return false;
     }
     // After a conflict the button stays busy until the colleague's values show: an earlier press would only be refused again.
@@ -267,7 +297,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     turn.endPreparation?.();
     turn = newTurn();
     setSending(false);
-    clearProblem(element);
+    clear();
     markClean();
   }
 
@@ -283,8 +313,16 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     void submit();
   }
 
+  function onPress({ target }: Event): void {
+    const told = missing;
+    // Once the press has done its work. A new refusal is not asked about.
+    if (told && target instanceof Element && target.closest("button")) setTimeout(() => lookAgain(told));
+  }
+
   element.addEventListener("submit", onSubmit, { signal });
-  element.addEventListener("input", () => isMeeting || clearProblem(element), { signal });
+  element.addEventListener("input", () => isMeeting || clear(), { signal });
+  element.addEventListener("click", onPress, { signal, capture: true });
+  (element.closest("dialog") ?? element).addEventListener(FILES_TAKEN, () => lookAgain(), { signal });
 
   return {
     submit: () => submit(),
@@ -293,7 +331,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     isDirty: () => contents() !== clean,
     begin,
     markClean,
-    showProblem: (message, fieldName) => showProblem(element, message, fieldName),
+    showProblem: say,
     meet,
     refuse,
   };
