@@ -25,6 +25,7 @@ import {
   type Fields,
   fieldsOf,
   isField,
+  nameProblem,
   showProblem,
 } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
@@ -32,6 +33,8 @@ import { createSharedFields, type Parts } from "./shared-fields";
 import { type Change, changeIn, type Texts } from "./theirs";
 
 const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
+
+const CHOICE = "select, [type=checkbox], [type=radio], [type=file]";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
 
@@ -47,7 +50,7 @@ interface Present extends Change {
 }
 
 export interface FormOptions<Values> {
-  /** Throws what is missing. After a press on a button, or a new photo, it is asked whether that still holds. */
+  /** Throws what is missing. After each choice, press on a button or new photo it is asked whether that still holds. */
   read(fields: Fields): Values;
   /** May ask a question first; nothing means that the person thought better of it. */
   send(values: Values): Promise<Outcome | undefined>;
@@ -111,8 +114,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   const restored = (field: Field) => {
     field.dispatchEvent(new Event("input", { bubbles: true }));
     // Other fields may depend on a choice.
-    if (field.matches("select, [type=checkbox], [type=radio]"))
-      field.dispatchEvent(new Event("change", { bubbles: true }));
+    if (field.matches(CHOICE)) field.dispatchEvent(new Event("change", { bubbles: true }));
   };
   const shared = createSharedFields(element, signal, { parts, restored });
   const newTurn = (): Turn => ({ sending: false, ended: new AbortController() });
@@ -197,15 +199,18 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     return options.read(fieldsOf(element));
   }
 
-  /** A button or a photo is no input, and need not have brought what was missing. */
+  /** Whoever types is at work on it. A choice or a photo need not have brought what was missing, or all of it. */
   function lookAgain(told = missing): void {
     if (!told || told !== missing) return;
     try {
       read();
+      clear();
     } catch (error) {
-      if (errorMessage(error, "Ошибка") === told.message) return;
+      const message = errorMessage(error, "Ошибка");
+      if (message === told.message) return;
+      nameProblem(element, message, error instanceof FieldProblem ? error.fieldName : "");
+      missing = { message };
     }
-    clear();
   }
 
   function setSending(sending: boolean): void {
@@ -313,14 +318,24 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     void submit();
   }
 
-  function onPress({ target }: Event): void {
+  /** Once a choice has done its work. A new refusal is not asked about. */
+  function lookAgainSoon(): void {
     const told = missing;
-    // Once the press has done its work. A new refusal is not asked about.
-    if (told && target instanceof Element && target.closest("button")) setTimeout(() => lookAgain(told));
+    if (told) setTimeout(() => lookAgain(told));
+  }
+
+  function onInput({ target }: Event): void {
+    if (isMeeting) return;
+    if (missing && target instanceof Element && target.matches(CHOICE)) lookAgainSoon();
+    else clear();
+  }
+
+  function onPress({ target }: Event): void {
+    if (target instanceof Element && target.closest("button")) lookAgainSoon();
   }
 
   element.addEventListener("submit", onSubmit, { signal });
-  element.addEventListener("input", () => isMeeting || clear(), { signal });
+  element.addEventListener("input", onInput, { signal });
   element.addEventListener("click", onPress, { signal, capture: true });
   (element.closest("dialog") ?? element).addEventListener(FILES_TAKEN, () => lookAgain(), { signal });
 
