@@ -323,7 +323,7 @@ test("a move that fails after the card was saved says so, and the retry stands o
   expect(textOf(`${row} .iv-time b`)).toBe("21:45");
 });
 
-test.each([LEASED, DIRECT])("in city %i one SMS at a time is sent on request, and none without consent", async (place) => {
+test.each([LEASED, DIRECT])("in city %i one SMS is sent on request, and none without consent", async (place) => {
   const { stored, row, toasts } = await openBoard(place);
   press(row, "Отправить сейчас");
   await expect.poll(() => toasts, LONG).toEqual(["SMS поставлено в очередь"]);
