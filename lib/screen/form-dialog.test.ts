@@ -77,6 +77,47 @@ test("one Enter too many after a save opens nothing; a dialog that was only clos
   expect(document.activeElement).toBe(opener);
 });
 
+test("what a button or a photo brings ends the message that it was missing, and leaves any other", async () => {
+  let missing = ["Выбери человека", "Добавь фото"];
+  const bring = (found: string) => (missing = missing.filter((each) => each !== found));
+  const { element, problem, next } = setUp({
+    read: (fields) => (missing[0] ? fields.refuse(missing[0], "comment") : {}),
+  });
+  const choice = Object.assign(document.createElement("button"), { type: "button" });
+  const tick = Object.assign(document.createElement("input"), { type: "checkbox" });
+  element.querySelector("form")?.append(choice, tick);
+  async function press(change?: () => unknown): Promise<void> {
+    // As a screen's own handlers do, after the form's.
+    if (change) element.addEventListener("click", change, { once: true });
+    await userEvent.click(choice);
+    await sleep(20);
+  }
+  const save = () => page.getByText("Выплатить").click();
+
+  await save();
+  await userEvent.click(tick);
+  await press();
+  expect(problem()).toBe("Выбери человека");
+  await press(() => bring("Выбери человека"));
+  // The hand goes on where it is.
+  expect([problem(), document.activeElement]).toEqual(["Добавь фото", choice]);
+
+  holdForm(element, Promise.reject(new Error("Не фото")));
+  await sleep(20);
+  expect(problem()).toBe("Добавь фото");
+  holdForm(
+    element,
+    sleep(5).then(() => bring("Добавь фото")),
+  );
+  await expect.poll(problem).toBe("");
+
+  await save();
+  (await next()).answer({ error: "Месяц закрыт" }, 422);
+  await expect.poll(problem).toBe("Месяц закрыт");
+  await press();
+  expect(problem()).toBe("Месяц закрыт");
+});
+
 test("a half typed time is named, not saved as none, unless its field is locked by now", async () => {
   const { dialog, element, problem, requests, next } = setUp({ read: (fields) => ({ time: fields.text("time") }) });
   const time = Object.assign(document.createElement("input"), { type: "time", name: "time" });

@@ -100,22 +100,28 @@ function problemLine(form: HTMLFormElement): Element {
   return form.appendChild(line);
 }
 
-/**
- * Says what is wrong, under the field it is about or else over the buttons. A form with tabs of its own shows that of a
- * field which hears `invalid`, as from the browser's own check.
- */
-export function showProblem(form: HTMLFormElement, message: string, fieldName = ""): void {
+/** Writes it under the field it is about or else over the buttons, and leaves the caret and the page where they are. */
+export function nameProblem(form: HTMLFormElement, message: string, fieldName = ""): Field | undefined {
   clearProblem(form);
   const line = problemLine(form);
   const [field] = fieldName ? fieldsNamed(form, fieldName) : [];
-  if (field && !isRendered(field)) field.dispatchEvent(new Event("invalid"));
   const place = field?.closest(".field");
   if (place) place.append(line);
   else form.querySelector("[type=submit]")?.closest(".actions, footer")?.before(line);
   paintText(line, message);
   field?.setAttribute("aria-invalid", "true");
+  return field;
+}
+
+/**
+ * Says what is wrong, and leads there. A form with tabs of its own shows that of a field which hears `invalid`, as from the
+ * browser's own check.
+ */
+export function showProblem(form: HTMLFormElement, message: string, fieldName = ""): void {
+  const field = nameProblem(form, message, fieldName);
+  if (field && !isRendered(field)) field.dispatchEvent(new Event("invalid"));
   field?.focus();
-  line.scrollIntoView({ block: "nearest" });
+  problemLine(form).scrollIntoView({ block: "nearest" });
 }
 
 export function clearProblem(form: HTMLFormElement): void {

@@ -15,7 +15,7 @@ import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
 import { endingOf } from "./answer";
 import { onNextDeparture } from "./departures";
-import { filesOnTheWay } from "./files/making";
+import { FILES_TAKEN, filesOnTheWay } from "./files/making";
 import { type FollowedWrite, followWrite } from "./follow";
 import {
   clearProblem,
@@ -25,6 +25,7 @@ import {
   type Fields,
   fieldsOf,
   isField,
+  nameProblem,
   showProblem,
 } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
@@ -32,6 +33,8 @@ import { createSharedFields, type Parts } from "./shared-fields";
 import { type Change, changeIn, type Texts } from "./theirs";
 
 const GONE = "Этой записи больше нет: коллега удалил или перенёс её. Твой текст остался здесь";
+
+const CHOICE = "select, [type=checkbox], [type=radio], [type=file]";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
 
@@ -47,6 +50,7 @@ interface Present extends Change {
 }
 
 export interface FormOptions<Values> {
+  /** Throws what is missing. After each choice, press on a button or new photo it is asked whether that still holds. */
   read(fields: Fields): Values;
   /** May ask a question first; nothing means that the person thought better of it. */
   send(values: Values): Promise<Outcome | undefined>;
@@ -110,8 +114,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   const restored = (field: Field) => {
     field.dispatchEvent(new Event("input", { bubbles: true }));
     // Other fields may depend on a choice.
-    if (field.matches("select, [type=checkbox], [type=radio]"))
-      field.dispatchEvent(new Event("change", { bubbles: true }));
+    if (field.matches(CHOICE)) field.dispatchEvent(new Event("change", { bubbles: true }));
   };
   const shared = createSharedFields(element, signal, { parts, restored });
   const newTurn = (): Turn => ({ sending: false, ended: new AbortController() });
@@ -119,6 +122,8 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   let clean = "";
   /** True while the fields get a colleague's values: these `input` events don't clear the form's message. */
   let isMeeting = false;
+  /** Of the message that `read` has thrown, while the form shows it. */
+  let missing: { message: string } | undefined;
   markClean();
 
   function contents(): string {
@@ -179,6 +184,35 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     });
   }
 
+  function say(message: string, fieldName?: string): void {
+    missing = undefined;
+    showProblem(element, message, fieldName);
+  }
+
+  function clear(): void {
+    missing = undefined;
+    clearProblem(element);
+  }
+
+  function read(): Values {
+    demandFinished(element);
+    return options.read(fieldsOf(element));
+  }
+
+  /** Whoever types is at work on it. A choice or a photo need not have brought what was missing, or all of it. */
+  function lookAgain(told = missing): void {
+    if (!told || told !== missing) return;
+    try {
+      read();
+      clear();
+    } catch (error) {
+      const message = errorMessage(error, "Ошибка");
+      if (message === told.message) return;
+      nameProblem(element, message, error instanceof FieldProblem ? error.fieldName : "");
+      missing = { message };
+    }
+  }
+
   function setSending(sending: boolean): void {
     turn.sending = sending;
     if (sending) prepare(turn);
@@ -188,7 +222,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   }
 
   function tell(own: object, message: string, fieldName?: string): void {
-    if (own === turn) showProblem(element, message, fieldName);
+    if (own === turn) say(message, fieldName);
     if (own !== turn || !isRendered(element)) host.toast(message, "error");
   }
 
@@ -209,7 +243,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
   async function submit(isRepeat = false): Promise<boolean> {
     const own = turn;
     if (own.sending) return false;
-    clearProblem(element);
+    clear();
     const files = filesOnTheWay(element);
     if (files) {
       setSending(true);
@@ -223,14 +257,15 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     const [sent, texts] = [contents(), shared.texts()];
     const release = () => own === turn && own.sending && setSending(false);
     try {
-      demandFinished(element);
-      values = options.read(fieldsOf(element));
+      values = read();
       setSending(true);
       const stopHearing = onNextDeparture(() => own.endPreparation?.());
       outcome = await options.send(values).finally(stopHearing);
     } catch (error) {
+      const [message, isUnread] = [errorMessage(error, "Ошибка"), own === turn && !own.sending];
       release();
-      tell(own, errorMessage(error, "Ошибка"), error instanceof FieldProblem ? error.fieldName : "");
+      tell(own, message, error instanceof FieldProblem ? error.fieldName : "");
+      if (isUnread) missing = { message };
       return false;
     }
     // After a conflict the button stays busy until the colleague's values show: an earlier press would only be refused again.
@@ -267,7 +302,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     turn.endPreparation?.();
     turn = newTurn();
     setSending(false);
-    clearProblem(element);
+    clear();
     markClean();
   }
 
@@ -283,8 +318,26 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     void submit();
   }
 
+  /** Once a choice has done its work. A new refusal is not asked about. */
+  function lookAgainSoon(): void {
+    const told = missing;
+    if (told) setTimeout(() => lookAgain(told));
+  }
+
+  function onInput({ target }: Event): void {
+    if (isMeeting) return;
+    if (missing && target instanceof Element && target.matches(CHOICE)) lookAgainSoon();
+    else clear();
+  }
+
+  function onPress({ target }: Event): void {
+    if (target instanceof Element && target.closest("button")) lookAgainSoon();
+  }
+
   element.addEventListener("submit", onSubmit, { signal });
-  element.addEventListener("input", () => isMeeting || clearProblem(element), { signal });
+  element.addEventListener("input", onInput, { signal });
+  element.addEventListener("click", onPress, { signal, capture: true });
+  (element.closest("dialog") ?? element).addEventListener(FILES_TAKEN, () => lookAgain(), { signal });
 
   return {
     submit: () => submit(),
@@ -293,7 +346,7 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     isDirty: () => contents() !== clean,
     begin,
     markClean,
-    showProblem: (message, fieldName) => showProblem(element, message, fieldName),
+    showProblem: say,
     meet,
     refuse,
   };

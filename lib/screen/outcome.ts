@@ -78,7 +78,7 @@ export function report(
   waits = "Сохранено на устройстве — ждёт подтверждения сервера",
 ): outcome is Accepted | Queued {
   if (isFailed(outcome)) host.toast(outcome.message, "error");
-  else if (outcome.kind === "queued") void tellEnding(host, outcome.key, { done: success, waits });
+  else if (outcome.kind === "queued") void tellEnding(host, outcome.keys ?? outcome.key, { done: success, waits });
   else if (outcome.kind === "accepted" && success) host.toast(success, "success");
   return outcome.kind === "accepted" || outcome.kind === "queued";
 }

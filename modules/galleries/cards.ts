@@ -49,7 +49,7 @@ function coverHtml({ id, title, coverUrl, photoCount, ...gallery }: ManagerGalle
   const missing = photoCount ? "Обложка появится при загрузке" : "Подборка готовится";
   return html`<button class="gm-cover" type="button" data-gm-open="${id}">
     <span class="sr-only">Открыть ${title}</span>
-    <span class="gm-cover-missing">${icon("image")}<span>${coverUrl ? "Обложка недоступна" : missing}</span></span>
+    <span class="gm-cover-missing"${coverUrl && html` aria-hidden="true"`}>${icon("image")}<span>${coverUrl ? "Обложка недоступна" : missing}</span></span>
     ${coverUrl && html`<img src="${coverUrl}" alt="" loading="lazy" decoding="async">`}
     <span class="gm-cover-chips">
       ${chipHtml(photoCount, "muted", "image")}${chipHtml(...expiryMeta(gallery), "clock")}${chipHtml(...workflow)}

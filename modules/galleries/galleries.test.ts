@@ -247,7 +247,11 @@ test("an observer looks and changes nothing", async () => {
   const before = JSON.stringify(await photosOf(server, REVIEWED));
   pressNth("star", 0);
   for (const mark of ["review-save", "select", "photo-delete"]) press(mark);
+  const { gmSelectedRating } = find("[data-gm-selected-rating]").dataset;
+  await userEvent.keyboard("2");
+  expect(find("[data-gm-selected-rating]").dataset).toMatchObject({ gmSelectedRating });
   expect([toasts, find("[data-gm-review-save]").checkVisibility()]).toEqual([[], false]);
+  expect(find(".photo-notes button").checkVisibility()).toBe(true);
   expect(JSON.stringify(await photosOf(server, REVIEWED))).toBe(before);
 });
 

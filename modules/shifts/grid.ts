@@ -185,6 +185,17 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     (isOn ? elements.shiftCancelSelectButton : elements.shiftSelectButton).focus({ preventScroll: true });
   }
 
+  /** Hears of it with the server's receipt: whoever has chosen other chips meanwhile, or begun anew, goes on with that. */
+  function deleteSelected(): unknown {
+    const chosen = selected;
+    const ids = [...(chosen ?? [])];
+    return commands.deleteSelectedShiftSlots(ids, () => {
+      if (!chosen || chosen !== selected || [...chosen].some((id) => !ids.includes(id))) return;
+      selected = undefined;
+      board.repaint();
+    });
+  }
+
   function pressChip(id: string, { dataset }: HTMLElement): void {
     if (!selected) openEditor(dataset.date ?? "", dataset.time ?? "", id);
     else if (!selected.delete(id)) selected.add(id);
@@ -206,8 +217,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       "sfb-jump": jumpToDay,
       shiftview: chooseLayout,
       "select-mode": (mode) => setShiftSelectMode(mode === "on"),
-      "delete-selected": () =>
-        commands.deleteSelectedShiftSlots([...(selected ?? [])], () => setShiftSelectMode(false)),
+      "delete-selected": deleteSelected,
       "clear-week": commands.clearShiftWeek,
     },
   });

@@ -488,8 +488,18 @@ test("a selection is deleted as a whole, in whatever order it was chosen", async
   for (const id of [ids.at(-1), ids[0]]) await click(`[data-chip="${id}"]`);
   await click("#shiftDeleteSelectedButton");
   await press("Удалить");
-  await until(() => toasts.includes("Удалено: 2"));
+  await until(() => toasts.includes("Удалено: 2") && !all(".is-selecting").length);
   expect(slotsOfWeek(homeOf(server), MONDAY).map(({ id }) => id)).toEqual(ids.slice(1, -1));
+
+  await click("#shiftSelectButton");
+  await click(`[data-chip="${ids[1]}"]`);
+  const held = server.switches.hold({ path: "/api/shift-slots/bulk-delete" });
+  await click("#shiftDeleteSelectedButton");
+  await press("Удалить");
+  await click(`[data-chip="${ids[2]}"]`);
+  held.off();
+  await until(() => toasts.includes("Удалено: 1"));
+  expect(textOf(".is-selecting #shiftSelectedCount")).toBe("1");
 });
 
 test.each(["the selection", "the week"])(

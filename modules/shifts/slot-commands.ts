@@ -68,8 +68,7 @@ export function createSlotCommands(board: Board) {
         title: "Удаление выбранных смен",
       },
       (reply, queuedKey) => {
-        // A receipt may come long after, when other chips are being chosen.
-        if (!queuedKey) leaveSelection();
+        leaveSelection();
         return tellDeleted(reply, queuedKey);
       },
     );

@@ -8,12 +8,19 @@
  */
 const works = new Map<Promise<unknown>, Element | null>();
 
+/** Heard by the form, or its dialog: what was chosen is in it now, or has failed. */
+export const FILES_TAKEN = "tarkel:files-taken";
+
 /** `place` is the form, its dialog or something in them. */
 export function holdForm(place: Element, work: unknown): void {
+  const form = place.closest("dialog, form");
   const settled: Promise<unknown> = Promise.resolve(work)
     .catch(() => undefined)
-    .finally(() => works.delete(settled));
-  works.set(settled, place.closest("dialog, form"));
+    .finally(() => {
+      works.delete(settled);
+      form?.dispatchEvent(new Event(FILES_TAKEN, { bubbles: true }));
+    });
+  works.set(settled, form);
 }
 
 /** Nothing when all that was chosen is in the form. */

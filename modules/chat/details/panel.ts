@@ -1,10 +1,12 @@
 import type { Html } from "../../../contracts/html";
+import { isRendered } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { iconButtonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { bindLook } from "../../../lib/screen/look/keyboard";
 import type { ChatView, DetailsTab, ViewPart } from "../view/context";
+import { hasKeyboard } from "../writing/composer";
 import "./details.css";
 
 /** One tab of the panel. It paints its own host, which stays in the page while another tab is shown. */
@@ -71,8 +73,12 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
     panel.hidden = true;
     root.removeAttribute("data-details");
     cover(false);
+    // On a message's «…» the next words typed would choose a reaction.
+    const goesOn = current === "discussion" && view.stay() && hasKeyboard();
+    const field = goesOn ? view.place("composer").querySelector("textarea") : null;
+    const next = field && isRendered(field) ? field : returnTo;
     const hasDialog = root.querySelector("dialog[open]") !== null;
-    if (returnTo instanceof HTMLElement && returnTo.isConnected && !hasDialog) returnTo.focus({ preventScroll: true });
+    if (next instanceof HTMLElement && next.isConnected && !hasDialog) next.focus({ preventScroll: true });
     returnTo = null;
   }
 

@@ -38,7 +38,7 @@ test("a thread shows new answers as they come, sends one's own, and keeps its ow
   expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
 });
 
-test("whoever opens the discussion from a message's menu types the answer at once", async () => {
+test("whoever opens the discussion from a message's menu types the answer at once, and closes it to go on in the room", async () => {
   const { server } = await openTeamRoom();
   const { id } = await rootOf(server);
   const more = await vi.waitFor(() => find(`[data-act="actions:${id}"]`));
@@ -47,6 +47,8 @@ test("whoever opens the discussion from a message's menu types the answer at onc
   await userEvent.click(page.getByRole("menuitem", { name: "Обсуждение" }));
   await userEvent.keyboard("Я за него");
   expect(find<HTMLTextAreaElement>(".tq-discussion-compose textarea").value).toBe("Я за него");
+  await userEvent.keyboard("{Escape}И я");
+  expect(find<HTMLTextAreaElement>("[data-chat-place=composer] textarea").value).toBe("И я");
 });
 
 test("an unread answer leads into its discussion until it was read, on whichever device", async () => {

@@ -280,6 +280,7 @@ test("selected files move together and are selected no longer", async () => {
   submit("#docsMoveDialog");
   await expect.poll(() => isOpen("#docsMoveDialog")).toBe(false);
   await expect.poll(() => cardNamed("Телефоны охраны") ?? document.querySelector(".docs-picked")).toBeNull();
+  expect(device.toasts).toEqual(["Перемещено: 2 из 2"]);
   const places = [...(await stored(device, "Телефоны")), ...(await stored(device, "Схема"))];
   expect(places.map(({ pathText }) => pathText)).toEqual(["Разрешения", "Разрешения"]);
 });

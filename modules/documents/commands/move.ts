@@ -31,7 +31,6 @@ interface Subject {
   handed: Map<string, string>;
 }
 
-const MOVED = "Документ перемещён";
 /** No folder has this id; an empty value would be "nothing chosen". */
 const ROOT = "root";
 
@@ -53,6 +52,10 @@ function placesHtml(places: readonly Place[], cityTitle: (code: string) => strin
   });
   return html`${placeHtml(ROOT, html`<b>В корень диска</b>`, "верхний уровень", 0)}${rows}
     ${!rows.length && html`<p class="note" data-key="empty">Других папок пока нет — создай папку на диске.</p>`}`;
+}
+
+function movedText({ documents: { length: count }, handed }: Subject): string {
+  return count > 1 ? `Перемещено: ${handed.size} из ${count}` : "Документ перемещён";
 }
 
 export function createMoving(drive: Drive, road: Road): Part {
@@ -158,18 +161,19 @@ export function createMoving(drive: Drive, road: Road): Part {
     },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
-    done(outcome, { isLate }) {
+    done(outcome, { isLate }, subject) {
       if (outcome.kind === "accepted") {
-        host.toast(MOVED, "success");
+        host.toast(movedText(subject), "success");
         return drive.reload();
       }
-      const { subject } = dialog;
-      if (isLate || !subject) return undefined;
+      if (isLate) return undefined;
       const { isSelection, handed } = subject;
       const waits = isSelection
         ? `Сохранено в очередь: ${handed.size} ${pluralize(handed.size, "документ", "документа", "документов")} — ждут подтверждения сервера.`
         : "Перемещение сохранено на устройстве — ждёт подтверждения сервера.";
-      return receipt.wait([...handed.values()].filter(Boolean), waits, closeOnceSaved(host, dialog, MOVED));
+      return receipt.wait([...handed.values()].filter(Boolean), waits, (write) =>
+        closeOnceSaved(host, dialog, movedText(subject))(write),
+      );
     },
     closed: receipt.begin,
   });

@@ -30,11 +30,9 @@ function pencilHtml(marks: Marks): Html {
   return iconButtonHtml({ label: "Изменить ссылку", icon: "pencil", kind: "quiet", isSmall: true, marks });
 }
 
-function addressHtml(url: string, className: string, body: Html): Html {
-  const link = { href: url, target: "_blank", rel: "noopener noreferrer", class: className };
-  return isWebAddress(url)
-    ? html`<a${marksHtml(link)}>${body}</a>`
-    : html`<span${marksHtml({ class: className })}>${body}</span>`;
+function addressHtml(url: string, body: Html): Html {
+  const link = { href: url, target: "_blank", rel: "noopener noreferrer", class: "btn btn-sm" };
+  return isWebAddress(url) ? html`<a${marksHtml(link)}>${body}</a>` : html`<span class="qlinks-text">${body}</span>`;
 }
 
 /** Nothing for a link that is not set, unless the person may set it. */
@@ -42,7 +40,7 @@ function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, mark: Ht
   const url = quickLinkCurrentValue(links, token);
   if (url) {
     const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token, "data-requires-write": true });
-    return html`<span class="qlinks-slot"${rowName(label)}>${addressHtml(url, "btn btn-sm", html`${mark}${label}`)}${pencil}</span>`;
+    return html`<span class="qlinks-slot"${rowName(label)}>${addressHtml(url, html`${mark}${label}`)}${pencil}</span>`;
   }
   const marks = { "data-qlink-edit": token, "data-requires-write": true };
   return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
@@ -77,7 +75,7 @@ function citiesHtml(look: PanelLook): Html {
 function customHtml({ mayEdit }: PanelLook, { label, url }: CustomLink, index: number): Html {
   const body = html`${icon("link")}${typed(label || url)}`;
   const pencil = mayEdit && pencilHtml({ "data-qlink-custom": index });
-  return html`<span class="qlinks-slot"${rowName(label || url)}>${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
+  return html`<span class="qlinks-slot"${rowName(label || url)}>${addressHtml(url, body)}${pencil}</span>`;
 }
 
 function bodyHtml(look: PanelLook): Html {

@@ -3,6 +3,7 @@ import type { ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Host } from "../../../contracts/host";
 import { isEntryField } from "../../../lib/dom/dom";
 import { WORKFLOWS } from "../../../lib/domain/gallery-workflows";
+import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
 import { SHORTEST_REASON } from "../../../lib/domain/reasons";
 import { bindActions } from "../../../lib/screen/actions";
 import { pluralize } from "../../../lib/text";
@@ -233,7 +234,7 @@ export function bindReviewActions(
     if (by) {
       event.preventDefault();
       controls.step(by);
-    } else if (/^[1-5]$/.test(key)) rate(Number(key));
+    } else if (/^[1-5]$/.test(key)) isReadOnlyProfile(host.state.profile ?? {}) || rate(Number(key));
     // By its place too: most people here type Cyrillic.
     else if (code === "KeyC" || key.toLowerCase() === "c") {
       event.preventDefault();

@@ -32,14 +32,14 @@ function ratingHtml(rating: number): Html {
     (star) =>
       html`<button class="${classes(star <= rating && "is-lit")}" type="button" aria-label="${star} из 5" aria-pressed="${String(star === rating)}" data-gm-star="${star}" data-requires-write="shown">★</button>`,
   );
-  return html`<div class="gm-field-head"><span class="field-label">Оценка кадра</span><span class="note">клавиши 1–5</span></div>
+  return html`<div class="gm-field-head"><span class="field-label">Оценка кадра</span><span class="note" data-requires-write>клавиши 1–5</span></div>
     <div class="gm-stars" role="group" aria-label="Оценка кадра" data-gm-selected-rating="${rating}">${stars}</div>`;
 }
 
 function marksHtml({ annotations }: ReviewValues, isMarking: boolean): Html {
   const marks = annotations.map(({ note }, index) => {
     const name = note ? typed(note) : html`<span>Отметка ${index + 1}</span>`;
-    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}" data-requires-write>${name}${icon("x")}</button></li>`;
+    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}" data-requires-write="shown">${name}${icon("x")}</button></li>`;
   });
   return html`<div class="gm-field-head">
       <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark data-requires-write>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>

@@ -13,7 +13,7 @@ import { canWriteIn } from "../rights";
 import { reportWrite } from "../writes";
 import type { WorkflowPatch } from "../writes/fields";
 import { createMarks } from "../writes/marks";
-import { isSmsOn } from "./buttons";
+import { isSmsOn, isSmsWaiting } from "./buttons";
 import type { createEditDialog } from "./edit-dialog";
 
 type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
@@ -90,8 +90,10 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const sendSms: Act = async (interview, button) => {
     const write = async () => writes.sendInterviewSms((await left(interview.id)) ?? interview);
     const outcome = await send(button, write);
-    const isNew = outcome.kind === "accepted" && outcome.reply.queued === true;
-    reportWrite(host, outcome, isNew ? "SMS поставлено в очередь" : "SMS уже поставлено в очередь", SMS_SEND_QUEUED);
+    // Of a command that takes the outbox the reply does not say it, but the card does.
+    const wasWaiting = outcome.kind === "accepted" ? outcome.reply.queued !== true : isSmsWaiting(interview);
+    const done = wasWaiting ? "SMS уже поставлено в очередь" : "SMS поставлено в очередь";
+    reportWrite(host, outcome, done, SMS_SEND_QUEUED);
   };
 
   const hire: Act = ({ id, name, phone, telegram, cityCode, employeeId }) => {

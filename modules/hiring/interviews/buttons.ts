@@ -116,6 +116,10 @@ export function isSmsOn({ smsEnabledOverride, smsConsentConfirmed }: InterviewRe
   return smsEnabledOverride && smsConsentConfirmed;
 }
 
+export function isSmsWaiting({ sms }: InterviewRecord): boolean {
+  return ["queued", "retry", "sending"].includes(sms.manual?.state ?? "");
+}
+
 export function interviewSmsControl(interview: InterviewRecord, viewer: Viewer): Html {
   if (viewer.isRecruiter || !interview.attemptId) return html``;
   const { sms, smsEnabledOverride } = interview;

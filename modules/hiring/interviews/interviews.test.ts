@@ -323,10 +323,13 @@ test("a move that fails after the card was saved says so, and the retry stands o
   expect(textOf(`${row} .iv-time b`)).toBe("21:45");
 });
 
-test("SMS are sent on request, and switching them off takes the consent along", async () => {
-  const { stored, row, toasts } = await openBoard(DIRECT);
+test.each([LEASED, DIRECT])("in city %i one SMS is sent on request, and none without consent", async (place) => {
+  const { stored, row, toasts } = await openBoard(place);
   press(row, "Отправить сейчас");
-  await expect.poll(() => toasts).toEqual(["SMS поставлено в очередь"]);
+  await expect.poll(() => toasts, LONG).toEqual(["SMS поставлено в очередь"]);
+  await expect.poll(() => textOf(`${row} .iv-sms-state`), LONG).toBe("Запланировано");
+  press(row, "Отправить сейчас");
+  await expect.poll(() => toasts, LONG).toContain("SMS уже поставлено в очередь");
   press(row, "Вкл");
   await expect.poll(() => textOf(`${row} .iv-sms-state`)).toBe("SMS выключены");
   expect(stored).toMatchObject({ smsEnabled: false, smsConsent: false });

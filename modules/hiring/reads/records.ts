@@ -34,11 +34,12 @@ function parseAttribution(row: Fields, nameSource?: NameSource): HiringAttributi
   const of = (name: string) => fields[name] ?? fields[name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)];
   const sourceCode = asText(of("sourceCode")).trim();
   const ownLabel = firstText(of("sourceLabel"), of("sourceTitle"));
+  const named = firstText(row.source, sourceCode);
   return {
     sourceCode,
     /** Asked anew each time, since the catalogue may come after the list. */
     get sourceLabel() {
-      return ownLabel || nameSource?.(sourceCode) || firstText(row.source, LEAD_SOURCE_MAP[sourceCode], sourceCode);
+      return ownLabel || nameSource?.(sourceCode) || (LEAD_SOURCE_MAP[named] ?? named);
     },
     recruiterEmployeeId: asText(of("recruiterEmployeeId")),
     recruiterName: asText(of("recruiterName")),

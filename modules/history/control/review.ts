@@ -94,10 +94,7 @@ export function createReviewDialog(host: Host, writes: EventWrites, settled: () 
     },
     read(fields) {
       const reason = fields.text("reason");
-      if (!reason && !file) {
-        elements.auditReviewReason.focus();
-        fields.refuse("Напиши причину или прикрепи скрин", "reason");
-      }
+      if (!reason && !file) fields.refuse("Напиши причину или прикрепи скрин", "reason");
       return { reason };
     },
     send: ({ reason }, review) => send(reason, review),

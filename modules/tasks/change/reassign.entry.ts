@@ -83,6 +83,8 @@ export default defineEntry({
       }
       // In one message: a second one would cover the first.
       const undone = refused.length > 0 ? `Не передано: ${refused.join(" · ")}` : "";
+      const count = others.length + 1;
+      const done = count > 1 ? `Передано задач: ${count} · ${chosen.name}` : `Задача передана: ${chosen.name}`;
       const [queued] = waiting;
       if (queued) {
         if (undone) host.toast(undone, "error");
@@ -93,10 +95,10 @@ export default defineEntry({
             dialog.refuse("");
           },
         });
-        return { kind: "queued", key: queued.key, keys: waiting.map(({ key }) => key) };
+        const outcome: Outcome = { kind: "queued", key: queued.key, keys: waiting.map(({ key }) => key) };
+        tasks.writes.tell(outcome, undone ? undefined : done);
+        return outcome;
       }
-      const count = others.length + 1;
-      const done = count > 1 ? `Передано задач: ${count} · ${chosen.name}` : `Задача передана: ${chosen.name}`;
       host.toast([done, undone].filter(Boolean).join(". "), undone ? "error" : "success");
       return first;
     }
@@ -129,8 +131,7 @@ export default defineEntry({
       success: false,
       staysOpen: ({ kind }) => kind === "queued",
       done(outcome) {
-        if (outcome.kind === "queued") tasks.writes.tell(outcome);
-        else globals.clearTaskBulk();
+        if (outcome.kind !== "queued") globals.clearTaskBulk();
       },
       closed: caption.clear,
     });

@@ -223,10 +223,7 @@ export default defineEntry({
         const title = fields.text("title", "Напиши, что делать");
         if (!choice.schedule_days.length) fields.refuse("Выбери дни расписания", "days");
         const isForLeader = choice.assignee_mode === "city_lead";
-        if (!isForLeader && !choice.assignee) {
-          picker.focus();
-          fields.refuse("Выбери исполнителя", "assignee");
-        }
+        if (!isForLeader && !choice.assignee) fields.refuse("Выбери исполнителя", "assignee");
         const city_code = isForLeader ? fields.text("city_code", "Выбери город") : "";
         const descr = fields.text("descr");
         const due_time = fields.text("due_time");
@@ -251,6 +248,9 @@ export default defineEntry({
       },
     });
 
+    elements.taskRecurDialog
+      .querySelector("[name=assignee]")
+      ?.addEventListener("invalid", picker.focus, { signal: host.signal });
     bindActions(host, elements.taskRecurDialog, {
       click: {
         "tsk-rkind": (kind) => choose(withKind(choice, kind === "monthly" ? kind : "weekly")),

@@ -266,8 +266,9 @@ test("«Выбрать видимые» takes no task that has come in unseen", 
 });
 
 test("whoever passes ticked tasks on by keyboard goes on in their list", async () => {
-  const { one } = await open();
-  one("Заказать фотобумагу").closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+  const { one, toasts } = await open();
+  for (const title of ["Заказать фотобумагу", "Продлить пропуск"])
+    one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   find("[data-tbx-bulk-action=reassign]").focus();
   await userEvent.keyboard("{Enter}");
   await vi.waitUntil(() => document.activeElement?.matches("[data-tsk-asg-search]"));
@@ -275,6 +276,7 @@ test("whoever passes ticked tasks on by keyboard goes on in their list", async (
   find("[data-tsk-asg='101']").click();
   await userEvent.click(find("#taskReasgSubmit"));
   await vi.waitFor(() => expect(document.querySelector("dialog[open], #tasksPage .bulk-bar")).toBeNull(), SOON);
+  await vi.waitFor(() => expect(toasts).toEqual(["Передано задач: 2 · Анна Ветрова"]), SOON);
   await userEvent.keyboard("{Enter}");
   expect(document.querySelector("dialog[open]")).toBeNull();
   expect(document.activeElement?.closest("#tasksPage .board")).not.toBeNull();
