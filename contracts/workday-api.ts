@@ -63,8 +63,8 @@ export interface ChecksInQuestion {
   /** The sum of those that were changed or deleted. The total stayed as it was. */
   corrected: { before: number; now: number };
   /**
-   * A check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. A save moves
-   * it there only if it names it as its `payment`.
+   * Money of the person's photo session that the takings may hold: a check, or all that the session has brought, told along with them.
+   * Nothing else is asked yet. Takings below the present ones, down to the other sum, send that check to its session.
    */
   payment?: Pick<CheckItem, "id" | "amount">;
   /** What else the takings may be. */

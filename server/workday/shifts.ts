@@ -38,7 +38,15 @@ import {
   withTakings,
 } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
+import {
+  checksInQuestion,
+  confirmTakings,
+  isSession,
+  noteTypedTakings,
+  type PaymentInStreet,
+  paymentLeftOut,
+  sessionInQuestion,
+} from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -104,14 +112,7 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
-/**
- * For an answer that names the check which has paid a session. Once the street's takings have moved on, so that they would be others
- * without it, it is a sum like any other.
- */
-function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, revenue: number): void {
-  const payment = paymentInStreet(day, shift);
-  if (!payment || payment.check.id !== checkId || payment.takings !== revenue) return;
-  const { check, session, typed } = payment;
+function putToSession(author: Author, day: Day, shift: Shift, { check, session, typed }: PaymentInStreet): void {
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
   shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
     shift.typedTakings = typed;
@@ -121,6 +122,15 @@ function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, 
     noteTypedTakings(day, session, author.world.now());
     session.revisions.takings = day.revision;
   });
+}
+
+/** A session's card may be made once the street's total has been told without it. */
+function takeLeftOut(author: Author, day: Day, session: Shift): void {
+  const { employee_id: employeeId, employee_name: fullName } = session.fields;
+  for (const shift of shiftsOf(day, { employeeId, fullName })) {
+    const found = paymentLeftOut(day, shift);
+    if (found) putToSession(author, day, shift, found);
+  }
 }
 
 /**
@@ -151,8 +161,12 @@ function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
   const fields = readTypedFields(day, body, shift.fields);
-  if (body.payment !== undefined) putToSession(author, day, shift, body.payment, fields.revenue);
-  else if (body.revenue !== undefined && fields.revenue === shift.fields.revenue) agreeToChecks(author, day, shift);
+  const takings = shift.fields.revenue;
+  const asked = body.revenue === undefined ? undefined : sessionInQuestion(day, shift);
+  const isWithout = asked !== undefined && asked.without <= fields.revenue && fields.revenue < takings;
+  // Whoever leaves out the check that may have paid a session says that it has, by a press or by typing.
+  if (isWithout && asked.check) putToSession(author, day, shift, asked);
+  else if (body.revenue !== undefined && fields.revenue === takings) agreeToChecks(author, day, shift);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
@@ -168,6 +182,8 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
   } as const;
   shiftTrail.changed(author, { day, shift }, note, () => storeTypedFields(day, shift, fields, typedAt));
+  // What is left may have room for the same session once more.
+  if (asked && !asked.check && fields.revenue === asked.without) confirmTakings(day, shift);
   announceShift(author, day, shift);
   return shift;
 }
@@ -207,6 +223,13 @@ function savedRow(day: Day, body: Body): Shift | undefined {
     : liveShifts(day).find(({ clientKey }) => clientKey === asText(body.client_key));
 }
 
+function addTypedShift(author: Author, day: Day, body: Body, typedAt: number): Shift {
+  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
+  const summary = `добавлен выход «${nameOf({ fields })}»`;
+  const clientKey = readText(body.client_key, "Ключ выхода");
+  return createShift(author, day, fields, { summary, clientKey, typedAt });
+}
+
 export function saveShift(
   author: Author,
   day: Day,
@@ -214,11 +237,11 @@ export function saveShift(
   { chain, typedAt }: Circumstances = { chain: NO_CHAIN, typedAt: author.world.now() },
 ): Shift {
   const known = savedRow(day, body);
-  if (known) return updateShift(author, day, known, body, { chain, typedAt });
-  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
-  const summary = `добавлен выход «${nameOf({ fields })}»`;
-  const clientKey = readText(body.client_key, "Ключ выхода");
-  return createShift(author, day, fields, { summary, clientKey, typedAt });
+  const shift = known
+    ? updateShift(author, day, known, body, { chain, typedAt })
+    : addTypedShift(author, day, body, typedAt);
+  if (isSession(shift)) takeLeftOut(author, day, shift);
+  return shift;
 }
 
 function dependenciesOf(day: Day, shift: Shift) {

@@ -20,6 +20,7 @@ import {
   findInvalidAmount,
   findUntrained,
   incompleteRowsMessage,
+  namedAtOnce,
   namedSecondFirstDays,
   namedWithoutCard,
 } from "./commit-rules";
@@ -48,10 +49,12 @@ function requirePlan(day: ChosenDay): void {
 
 type Ends = ReadonlyMap<string, string>;
 
+const withEnds = (ends: Ends) =>
+  state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
+
 /** Nobody has to add what the closing would fill in by itself. */
 function requireCompleteRows(ends: Ends = new Map()): void {
-  const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
-  const problems = findIncompleteShiftRows(rows);
+  const problems = findIncompleteShiftRows(withEnds(ends));
   if (!problems.length) return;
   pointOutLacks(problems);
   throw new Error(incompleteRowsMessage(problems));
@@ -113,10 +116,12 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
+  const atOnce = namedAtOnce(withEnds(ends), globals.formatMoney).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
+    atOnce && `Два выхода в одно время: ${atOnce}. Проверь, не одни ли это деньги.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
     unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
     // In a large city dozens of names, which must not hide the money.

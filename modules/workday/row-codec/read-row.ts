@@ -61,7 +61,7 @@ const STORED_FLAGS = [
   "_routeDraftDirty",
 ] as const;
 
-const STORED_TEXTS = ["_payment", "_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
+const STORED_TEXTS = ["_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
 const STORED_NUMBERS = ["_serverRevenue", "duel_stake_amount", "duel_stake_minor"] as const;
 
 export function asServerId(value: unknown): ServerId | null {
