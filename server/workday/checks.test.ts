@@ -117,14 +117,12 @@ test.each([
   expect((await post("/api/work-day/commit", { status: "closed", plan: 5000 })).status).toBe(200);
 });
 
-test("a street total that has room for the session is asked about, and one that leaves out its check sends that there", async () => {
-  const roomy = await liveBesideSession([{ session: 5000 }, { street: 7300 }]);
-  expect(roomy.shifts.map(({ checks_in_question }) => checks_in_question?.couldBe)).toEqual([[2300], undefined]);
-  const { shifts } = await liveBesideSession([5000, { street: 2300 }, { session: 5000 }]);
-  expect(shifts.map(({ revenue, check_total }) => [revenue, check_total])).toEqual([
-    [2300, 2300],
-    [5000, 5000],
-  ]);
+test.each([
+  ["has room for the session is asked about", [{ session: 5000 }, { street: 7300 }], [2300]],
+  ["has it again after the answer is not", [{ session: 5000 }, { street: 12_300 }, { street: 7300 }], undefined],
+])("a street total that %s", async (_case, steps, couldBe) => {
+  const { shifts } = await liveBesideSession(steps);
+  expect(shifts.map(({ checks_in_question }) => checks_in_question?.couldBe)).toEqual([couldBe, undefined]);
 });
 
 test("a stuck check of somebody who has moved to another city since is theirs, and paid by their level", async () => {

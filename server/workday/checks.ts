@@ -30,7 +30,7 @@ import {
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { type Photographer, shiftsOf } from "./shifts-of";
-import { isPaymentOf, isSession, noteArrival, USUAL_SESSION_MS } from "./takings";
+import { isPaymentOf, isSession, noteArrival, sessionHours } from "./takings";
 import { checkTrail } from "./trails";
 
 function recordOnShift(
@@ -65,13 +65,10 @@ export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] 
 }
 
 /** For whoever has no street work that day. One card may stand for a whole day of sessions: without an end, with the takings of its checks. */
-function isAloneAtSession({ city, date }: Day, shift: Shift, moment: number): boolean {
-  const { start_time, end_time } = shift.fields;
-  if (!start_time) return true;
-  const start = momentOn(city, date, start_time);
-  const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
-  const goesOn = !end_time && !shift.typedTakings;
-  return start <= moment && (goesOn || moment < end + HOUR_MS);
+function isAloneAtSession(day: Day, session: Shift, moment: number): boolean {
+  const hours = sessionHours(day, session);
+  const goesOn = !session.fields.end_time && !session.typedTakings;
+  return !hours || (hours.start <= moment && (goesOn || moment < hours.end + HOUR_MS));
 }
 
 /**

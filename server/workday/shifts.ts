@@ -28,7 +28,16 @@ import { addonTotals } from "./finance";
 import { startingLevel } from "./first-shift";
 import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
-import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
+import {
+  activeChecks,
+  addShift,
+  blankShiftFields,
+  type Check,
+  type Day,
+  liveShifts,
+  postedSales,
+  type Shift,
+} from "./records";
 import {
   readShiftFields,
   revisionOf,
@@ -41,11 +50,10 @@ import { shiftsOf } from "./shifts-of";
 import {
   checksInQuestion,
   confirmTakings,
-  isSession,
+  noteAnswer,
   noteTypedTakings,
-  type PaymentInStreet,
-  paymentLeftOut,
   sessionInQuestion,
+  totalWithout,
 } from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
@@ -112,10 +120,10 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
-function putToSession(author: Author, day: Day, shift: Shift, { check, session, typed }: PaymentInStreet): void {
+function putToSession(author: Author, day: Day, shift: Shift, check: Check, session: Shift): void {
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
   shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
-    shift.typedTakings = typed;
+    shift.typedTakings &&= totalWithout(shift.typedTakings, check);
     withTakings(day, shift, () => {
       check.shiftId = session.id;
     });
@@ -124,21 +132,12 @@ function putToSession(author: Author, day: Day, shift: Shift, { check, session, 
   });
 }
 
-/** A session's card may be made once the street's total has been told without it. */
-function takeLeftOut(author: Author, day: Day, session: Shift): void {
-  const { employee_id: employeeId, employee_name: fullName } = session.fields;
-  for (const shift of shiftsOf(day, { employeeId, fullName })) {
-    const found = paymentLeftOut(day, shift);
-    if (found) putToSession(author, day, shift, found);
-  }
-}
-
 /**
  * The point and the plan that the day's plan has for whoever has the shift now. What differs from those of the former one was typed, and
  * stays. Who is not in the plan stands in for the former one.
  */
-function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
-  const others = liveShifts(day).filter((shift) => shift.fields !== stored);
+function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"], shift?: Shift) {
+  const others = liveShifts(day).filter((other) => other !== shift);
   const former = { ...blankShiftFields(day.city.currencyCode), ...plannedPlace(day, stored, others) };
   const own = { ...fields, ...plannedPlace(day, fields, others) };
   return {
@@ -151,22 +150,23 @@ function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
  * A new name on the shift brings that person's level, point and plan, and for a newcomer the mentor from the day's plan. If the
  * manager has chosen a level, a trainer or a referrer by hand, neither level nor mentor is filled in.
  */
-function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
+function readTypedFields(day: Day, body: Body, shift?: Shift): Shift["fields"] {
+  const stored = shift?.fields ?? blankShiftFields(day.city.currencyCode);
   const typed = readShiftFields(day.city, body, stored);
-  const fields = { ...typed, ...placeOf(day, typed, stored) };
+  const fields = { ...typed, ...placeOf(day, typed, stored, shift) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
   if (isMeant || fields.employee_name === stored.employee_name) return fields;
   return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
-  const fields = readTypedFields(day, body, shift.fields);
-  const takings = shift.fields.revenue;
+  const fields = readTypedFields(day, body, shift);
+  const { revenue: takings } = shift.fields;
   const asked = body.revenue === undefined ? undefined : sessionInQuestion(day, shift);
-  const isWithout = asked !== undefined && asked.without <= fields.revenue && fields.revenue < takings;
+  if (body.revenue !== undefined && fields.revenue === takings) agreeToChecks(author, day, shift);
   // Whoever leaves out the check that may have paid a session says that it has, by a press or by typing.
-  if (isWithout && asked.check) putToSession(author, day, shift, asked);
-  else if (body.revenue !== undefined && fields.revenue === takings) agreeToChecks(author, day, shift);
+  else if (asked?.check && asked.without <= fields.revenue && fields.revenue < takings)
+    putToSession(author, day, shift, asked.check, asked.session);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
@@ -183,7 +183,7 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
   } as const;
   shiftTrail.changed(author, { day, shift }, note, () => storeTypedFields(day, shift, fields, typedAt));
   // What is left may have room for the same session once more.
-  if (asked && !asked.check && fields.revenue === asked.without) confirmTakings(day, shift);
+  if (asked && !asked.check && fields.revenue === asked.without) noteAnswer(day, shift, asked);
   announceShift(author, day, shift);
   return shift;
 }
@@ -223,13 +223,6 @@ function savedRow(day: Day, body: Body): Shift | undefined {
     : liveShifts(day).find(({ clientKey }) => clientKey === asText(body.client_key));
 }
 
-function addTypedShift(author: Author, day: Day, body: Body, typedAt: number): Shift {
-  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
-  const summary = `добавлен выход «${nameOf({ fields })}»`;
-  const clientKey = readText(body.client_key, "Ключ выхода");
-  return createShift(author, day, fields, { summary, clientKey, typedAt });
-}
-
 export function saveShift(
   author: Author,
   day: Day,
@@ -237,11 +230,11 @@ export function saveShift(
   { chain, typedAt }: Circumstances = { chain: NO_CHAIN, typedAt: author.world.now() },
 ): Shift {
   const known = savedRow(day, body);
-  const shift = known
-    ? updateShift(author, day, known, body, { chain, typedAt })
-    : addTypedShift(author, day, body, typedAt);
-  if (isSession(shift)) takeLeftOut(author, day, shift);
-  return shift;
+  if (known) return updateShift(author, day, known, body, { chain, typedAt });
+  const fields = readTypedFields(day, body);
+  const summary = `добавлен выход «${nameOf({ fields })}»`;
+  const clientKey = readText(body.client_key, "Ключ выхода");
+  return createShift(author, day, fields, { summary, clientKey, typedAt });
 }
 
 function dependenciesOf(day: Day, shift: Shift) {

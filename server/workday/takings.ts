@@ -47,100 +47,91 @@ export function isSession({ fields }: Pick<Shift, "fields">): boolean {
   return fields.level_code === "IF";
 }
 
-/** Of one without an end. */
-export const USUAL_SESSION_MS = 1.5 * HOUR_MS;
-
 const QUARTER_MS = 15 * MINUTE_MS;
 const LONGEST_PAYMENT_MS = 10 * MINUTE_MS;
+const USUAL_SESSION_MS = 1.5 * HOUR_MS;
+
+/** None without a start. The end is often entered late. */
+export function sessionHours({ city, date }: Day, { fields }: Shift): { start: number; end: number } | undefined {
+  const { start_time, end_time } = fields;
+  if (!start_time) return undefined;
+  const start = momentOn(city, date, start_time);
+  return { start, end: end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS };
+}
 
 /**
  * A session's client pays while it lasts, or in the quarter of an hour after it: an advance in its first quarter, and the rest in one go or
  * in parts soon after each other. Then, or once its sum has been typed, its photographer sells in the street again.
  */
-export function isPaymentOf(day: Day, session: Shift, moment: number, longest = Number.POSITIVE_INFINITY): boolean {
-  const { start_time, end_time } = session.fields;
-  if (!start_time) return false;
-  const momentOf = (time: string) => momentOn(day.city, day.date, time);
-  const start = momentOf(start_time);
-  const end = end_time ? Math.min(momentOf(end_time), start + longest) : start + USUAL_SESSION_MS;
-  const typedAt = session.typedTakings?.at ?? Number.POSITIVE_INFINITY;
+export function isPaymentOf(day: Day, session: Shift, moment: number): boolean {
+  const hours = sessionHours(day, session);
+  if (!hours || moment < hours.start || hours.end + QUARTER_MS <= moment) return false;
+  const typedAt = session.typedTakings?.at ?? 0;
   const hasPaid = activeChecks(day, session).some(({ time }) => {
-    const paidAt = momentOf(time);
-    return start + QUARTER_MS <= paidAt && paidAt + LONGEST_PAYMENT_MS <= moment;
+    const paidAt = momentOn(day.city, day.date, time);
+    return hours.start + QUARTER_MS <= paidAt && paidAt + LONGEST_PAYMENT_MS <= moment;
   });
-  return start <= moment && moment < end + QUARTER_MS && !hasPaid && !(start <= typedAt && typedAt <= moment);
+  return !hasPaid && !(hours.start <= typedAt && typedAt <= moment);
 }
 
 /** The same total without a check. If it held that one, it is as much lower. */
-function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
+export function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
   const covers = new Map([...typed.covers].filter(([covered]) => covered !== id));
   return { ...typed, amount: typed.amount - (typed.covers.get(id) ?? 0), covers };
 }
 
-/** Money of a session among the takings of its photographer's street shift, which are `without` it. */
-interface SessionTold {
+/** What a session has brought and its photographer's street takings may hold. */
+interface SessionMoney {
   session: Shift;
+  /** None where it may have been told along with the street's total. */
+  check?: Check;
+  /** The street's takings without it. */
   without: number;
-  check?: undefined;
-}
-
-export interface PaymentInStreet extends Omit<SessionTold, "check"> {
-  check: Check;
-  /** The street's typed total without it. */
-  typed?: TypedTakings;
 }
 
 /** A session's card may be made after its client has paid. Then that check stands in the street. */
-function paymentInStreet(day: Day, shift: Shift, session: Shift): PaymentInStreet | undefined {
+function paymentInStreet(day: Day, shift: Shift, session: Shift): SessionMoney | undefined {
+  const { typedTakings: typed, fields } = shift;
   const checks = activeChecks(day, shift);
   const left = session.fields.revenue - sumOf(activeChecks(day, session), amountOf);
   const couldBe = checks.filter(({ id, amount, time }) => {
     if (amount > left || session.typedTakings?.agreed?.includes(id)) return false;
-    // Its end may be that of the whole day, as the closing has filled it in.
-    return amount === left || isPaymentOf(day, session, momentOn(day.city, day.date, time), USUAL_SESSION_MS);
+    return amount === left || isPaymentOf(day, session, momentOn(day.city, day.date, time));
   });
   // A sale of the same hour costs less.
   const check = couldBe.toSorted((one, other) => one.amount - other.amount).at(-1);
   if (!check) return undefined;
-  const { fields, typedTakings: told } = shift;
   const others = checks.filter((other) => other !== check);
-  const typed = told && totalWithout(told, check);
-  // A total that is too low for all checks, but not for the others, was told without it.
-  if (typed && told.covers.has(check.id) && fields.revenue < sumOf(checks, amountOf)) typed.amount = told.amount;
-  const without = typed ? takingsWith(typed, others) : fields.revenue - check.amount;
-  return without < sumOf(others, amountOf) ? undefined : { session, check, without, typed };
+  const without = typed ? takingsWith(totalWithout(typed, check), others) : fields.revenue - check.amount;
+  // Takings that are too low for their checks do not hold it.
+  return without < sumOf(others, amountOf) ? undefined : { session, check, without };
 }
 
 /** Whoever tells the street's total by phone may have counted the session in, if there is room for it beside the checks. */
-function toldWithStreet(day: Day, shift: Shift, session: Shift): SessionTold | undefined {
-  const { fields, typedTakings: told } = shift;
-  const { revenue, start_time } = session.fields;
-  if (!told || !revenue || told.agreed?.includes(session.id)) return undefined;
-  const known = activeChecks(day, shift).filter(({ id }) => told.covers.has(id));
-  const hasBegun = !start_time || momentOn(day.city, day.date, start_time) <= told.at;
-  const hasRoom = sumOf(known, amountOf) + revenue <= told.amount;
-  return hasBegun && hasRoom ? { session, without: fields.revenue - revenue } : undefined;
+function toldWithStreet(day: Day, shift: Shift, session: Shift): SessionMoney | undefined {
+  const { typedTakings: typed, fields } = shift;
+  const { revenue } = session.fields;
+  const { start } = sessionHours(day, session) ?? { start: 0 };
+  if (!typed || !revenue || typed.at < start || typed.agreed?.includes(session.id)) return undefined;
+  const known = activeChecks(day, shift).filter(({ id }) => typed.covers.has(id));
+  const hasRoom = sumOf(known, amountOf) + revenue <= typed.amount;
+  return hasRoom ? { session, without: fields.revenue - revenue } : undefined;
 }
 
-function sessionsBeside(day: Day, shift: Shift): Shift[] {
-  const sessions = isSession(shift) ? [] : liveShifts(day).filter(isSession);
-  const { employee_id: employeeId, employee_name: fullName } = shift.fields;
-  return sessions.length ? shiftsOf(day, { employeeId, fullName }, sessions) : [];
+/** Only a person can say whether the takings hold it, and is asked. */
+export function sessionInQuestion(day: Day, shift: Shift): SessionMoney | undefined {
+  const { employee_id: employeeId, employee_name: fullName, revenue } = shift.fields;
+  const all = isSession(shift) ? [] : liveShifts(day).filter(isSession);
+  const sessions = all.length ? shiftsOf(day, { employeeId, fullName }, all) : [];
+  const payments = sessions.map((session) => paymentInStreet(day, shift, session));
+  const told = sessions.map((session) => toldWithStreet(day, shift, session));
+  return [...payments, ...told].find((money) => money && money.without < revenue);
 }
 
-function paymentsInStreet(day: Day, shift: Shift): PaymentInStreet[] {
-  return sessionsBeside(day, shift).flatMap((session) => paymentInStreet(day, shift, session) ?? []);
-}
-
-/** Only a person can say whether these takings hold it, and is asked. */
-export function sessionInQuestion(day: Day, shift: Shift): PaymentInStreet | SessionTold | undefined {
-  const told = sessionsBeside(day, shift).flatMap((session) => toldWithStreet(day, shift, session) ?? []);
-  return [...paymentsInStreet(day, shift), ...told].find(({ without }) => without < shift.fields.revenue);
-}
-
-/** Whoever told the street's total without it has said so already. */
-export function paymentLeftOut(day: Day, shift: Shift): PaymentInStreet | undefined {
-  return paymentsInStreet(day, shift).find(({ without }) => without === shift.fields.revenue);
+/** Somebody has said what the street's takings are: they do not hold it, or no longer. Nothing more is asked of it until another total is typed. */
+export function noteAnswer(day: Day, shift: Shift, { session, check }: SessionMoney): void {
+  const [total, others] = check ? [session.typedTakings, activeChecks(day, shift)] : [shift.typedTakings, [session]];
+  if (total) total.agreed = [...(total.agreed ?? []), ...others.map(({ id }) => id)];
 }
 
 /**
@@ -195,9 +186,7 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
 export function confirmTakings(day: Day, shift: Shift): void {
   const found = sessionInQuestion(day, shift);
   if (found) {
-    const { session, check } = found;
-    const [total, others] = check ? [session.typedTakings, activeChecks(day, shift)] : [shift.typedTakings, [session]];
-    if (total) total.agreed = [...(total.agreed ?? []), ...others.map(({ id }) => id)];
+    noteAnswer(day, shift, found);
     return;
   }
   const { typedTakings: typed, fields } = shift;
