@@ -44,6 +44,8 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
+  /** When the street's takings were last told: "HH:MM" in the city's zone. Empty where they are those of the checks. */
+  takings_typed_at?: string;
   /** Null where the takings are certain. */
   checks_in_question?: ChecksInQuestion | null;
   /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */

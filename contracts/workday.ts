@@ -116,6 +116,7 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkCount: number;
   _checkTotal: number;
   _lastCheckTime: string;
+  _takingsTypedAt?: string;
   _checksInQuestion?: ChecksInQuestion;
   /** The fields in which the server holds what a first check has filled in by itself. */
   _filledByCheck?: string[];

@@ -136,6 +136,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkCount: Math.max(0, asNumber(shift.check_count)),
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
+    _takingsTypedAt: asText(shift.takings_typed_at),
     _checksInQuestion: readChecksInQuestion(shift.checks_in_question),
     ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
     ...(shift.filled_by_check !== undefined && { _filledByCheck: fieldsOf(asTexts(shift.filled_by_check)) }),
