@@ -146,11 +146,11 @@ export function namedWithoutCard(rows: readonly WorkdayRow[], findCard: (name: s
 
 /**
  * «Дарья Соколова, 1 300 ₽ + 4 500 ₽»: a first check has opened the one, and whoever has not seen that has typed the same money on the
- * other. A session beside the street is meant.
+ * other. A session beside the street is meant. A shift whose end nobody has typed may have run until the end of the business day.
  */
 export function namedAtOnce(rows: readonly WorkdayRow[], money: (amount: number) => string): string[] {
   const beginsWithin = ({ startedAt }: WorkdayRow, other: WorkdayRow) =>
-    shiftHours(other.startedAt, startedAt) < shiftHours(other.startedAt, other.endedAt);
+    shiftHours(other.startedAt, startedAt) < shiftHours(other.startedAt, other.endedAt || "08:00");
   const street = meaningfulRows(rows).filter(({ status }) => LEVEL_TO_CODE[status.trim()] !== "IF");
   return street.flatMap((row, place) =>
     street

@@ -49,12 +49,10 @@ function requirePlan(day: ChosenDay): void {
 
 type Ends = ReadonlyMap<string, string>;
 
-const withEnds = (ends: Ends) =>
-  state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
-
 /** Nobody has to add what the closing would fill in by itself. */
 function requireCompleteRows(ends: Ends = new Map()): void {
-  const problems = findIncompleteShiftRows(withEnds(ends));
+  const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
+  const problems = findIncompleteShiftRows(rows);
   if (!problems.length) return;
   pointOutLacks(problems);
   throw new Error(incompleteRowsMessage(problems));
@@ -115,8 +113,8 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
+  const atOnce = namedAtOnce(state.rows, globals.formatMoney).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
-  const atOnce = namedAtOnce(withEnds(ends), globals.formatMoney).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
