@@ -92,10 +92,12 @@ interface SessionMoney {
 /** A session's card may be made after its client has paid. Then that check stands in the street. */
 function paymentInStreet(day: Day, shift: Shift, session: Shift): SessionMoney | undefined {
   const { typedTakings: typed, fields } = shift;
+  const { typedTakings: total } = session;
+  if (!total) return undefined;
   const checks = activeChecks(day, shift);
   const left = session.fields.revenue - sumOf(activeChecks(day, session), amountOf);
   const couldBe = checks.filter(({ id, amount, time }) => {
-    if (amount > left || session.typedTakings?.agreed?.includes(id)) return false;
+    if (amount > left || total.agreed?.includes(id)) return false;
     return amount === left || isPaymentOf(day, session, momentOn(day.city, day.date, time));
   });
   // A sale of the same hour costs less.
@@ -128,7 +130,7 @@ export function sessionInQuestion(day: Day, shift: Shift): SessionMoney | undefi
   return [...payments, ...told].find((money) => money && money.without < revenue);
 }
 
-/** Somebody has said what the street's takings are: they do not hold it, or no longer. Nothing more is asked of it until another total is typed. */
+/** Somebody has said that the street's takings do not hold it, or no longer. It is asked again only of another total. */
 export function noteAnswer(day: Day, shift: Shift, { session, check }: SessionMoney): void {
   const [total, others] = check ? [session.typedTakings, activeChecks(day, shift)] : [shift.typedTakings, [session]];
   if (total) total.agreed = [...(total.agreed ?? []), ...others.map(({ id }) => id)];
