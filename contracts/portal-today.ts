@@ -60,10 +60,7 @@ export interface PortalBonus {
   reason: string;
 }
 
-/**
- * GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks, and `settled`, which only has to change
- * when a day is closed or paid: a phone that stays on the checks then reads the month again.
- */
+/** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
 export interface PortalEarningsLive {
   date: string;
   /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */
@@ -87,6 +84,11 @@ export interface PortalEarningsLive {
   rank?: ShiftRank;
   rankProgress?: RankProgress;
   personalPlan?: PortalPersonalPlan;
+  /**
+   * Of this month and the last: what the closed days have brought, and how often they were paid. No screen shows it. A phone that stays on the
+   * checks learns by it that a day was closed or paid, and reads the month again (`refreshCheckExtras`).
+   */
+  settled: { earned: number; payouts: number };
 }
 
 /** An item of GET /api/my/mentees-live. */

@@ -44,6 +44,8 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
+  /** When the street's takings were last told: "HH:MM" in the city's zone. Empty where they are those of the checks. */
+  takings_typed_at?: string;
   /** Null where the takings are certain. */
   checks_in_question?: ChecksInQuestion | null;
   /** When the person first went out, on a later shift that is paid as a first day, too. Empty on all others. */
@@ -63,8 +65,8 @@ export interface ChecksInQuestion {
   /** The sum of those that were changed or deleted. The total stayed as it was. */
   corrected: { before: number; now: number };
   /**
-   * A check that is exactly the sum of the person's individual session, and so perhaps its payment. Nothing else is asked yet. A save moves
-   * it there only if it names it as its `payment`.
+   * Money of the person's photo session that the takings may hold: a check, or all that the session has brought, told along with them.
+   * Nothing else is asked yet. Takings below the present ones, down to the other sum, send that check to its session.
    */
   payment?: Pick<CheckItem, "id" | "amount">;
   /** What else the takings may be. */

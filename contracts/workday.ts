@@ -68,8 +68,6 @@ export interface RowEditMarks {
   _referralSelectionPending?: boolean;
   /** A saved row sends only the amounts marked here, so that it never undoes a check that arrived meanwhile. */
   _dirtyMoney?: MoneyClaims;
-  /** The check that an answer has named as a session's payment. It goes with the takings of that answer. */
-  _payment?: string;
   _levelTouched?: boolean;
   _routeDraftDirty?: boolean;
 }
@@ -118,6 +116,7 @@ export interface WorkdayRow extends ShiftContent, RowEditMarks, RowSaveMarks {
   _checkCount: number;
   _checkTotal: number;
   _lastCheckTime: string;
+  _takingsTypedAt?: string;
   _checksInQuestion?: ChecksInQuestion;
   /** The fields in which the server holds what a first check has filled in by itself. */
   _filledByCheck?: string[];

@@ -6,7 +6,7 @@ import type { Html } from "../../contracts/html";
 import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { html } from "../dom/html";
 import { icon } from "../dom/icon";
-import { classes, marksHtml } from "../dom/marks";
+import { classes } from "../dom/marks";
 import { rowName } from "../dom/row-name";
 import "./shift-question.css";
 
@@ -16,8 +16,6 @@ interface Answer {
   /** The takings. */
   value: string;
   label: string;
-  /** The check that it names as a session's payment: sent beside the takings. */
-  payment?: string;
 }
 
 export interface ShiftQuestion {
@@ -48,20 +46,11 @@ const isOnlyAdded = ({ late, corrected }: ChecksInQuestion) => late.count === 0 
 export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money: Money): ShiftQuestion | undefined {
   if (!checks) return undefined;
   const { typed, added, late, corrected, couldBe, payment } = checks;
+  const answersOf = (sums: readonly number[]) =>
+    sums.map((sum) => ({ value: String(sum), label: `Сбор ${money(sum)}` }));
   if (payment) {
-    return {
-      news: [],
-      sum: `Чек ${money(payment.amount)} — оплата фотосессии?`,
-      answers: [
-        ...couldBe.map((without) => ({
-          value: String(without),
-          label: `Да, сбор ${money(without)}`,
-          payment: payment.id,
-        })),
-        { value: String(revenue), label: `Нет, сбор ${money(revenue)}` },
-      ],
-      isCalm: true,
-    };
+    const sum = `В ${money(revenue)} есть ${money(payment.amount)} за фотосессию?`;
+    return { news: [], sum, answers: answersOf([...couldBe, revenue]), isCalm: true };
   }
   const news = [
     `Введено ${money(typed)}`,
@@ -75,7 +64,7 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
   return {
     news: news.filter((text) => text !== false),
     sum: `Всего чеков на ${money(checkTotal)}`,
-    answers: [revenue, ...couldBe].map((takings) => ({ value: String(takings), label: `Сбор ${money(takings)}` })),
+    answers: answersOf([revenue, ...couldBe]),
     // The photographer had told a sale by phone before it was punched.
     likely: typed === checkTotal ? String(typed) : undefined,
     isCalm: isOnlyAdded(checks),
@@ -86,10 +75,9 @@ export function takingsQuestion({ revenue, checkTotal, checks }: Takings, money:
  * Why takings go down to a sum that the question leaves open. Nobody is asked for a reason then: one press on its lowest answer would
  * take away as much.
  */
-export function whyLowered(checks: ChecksInQuestion | null | undefined, to: number, payment?: string): string {
-  if (checks?.payment)
-    return checks.payment.id === payment && checks.couldBe.includes(to) ? "Чек — оплата фотосессии" : "";
+export function whyLowered(checks: ChecksInQuestion | null | undefined, to: number): string {
   if (!checks || to < Math.min(...checks.couldBe)) return "";
+  if (checks.payment) return "Уточнили, что входит в сбор";
   return checks.added.count ? WERE_IN_TYPED : "Чеки исправили после ввода сбора";
 }
 
@@ -106,8 +94,8 @@ export function shiftQuestionHtml(question: ShiftQuestion, who: string, mayAnswe
   return html`<div class="${classes("workday-note is-conflict", isCalm && "is-calm")}"${rowName(who)}>${icon("receipt")}<span role="status">${questionTextHtml(question)}</span>${
     mayAnswer &&
     answers.map(
-      ({ value, label, payment }) =>
-        html`<button class="btn btn-sm" type="button"${marksHtml({ "data-workday-set-takings": value, "data-payment": payment })}>${label}</button>`,
+      ({ value, label }) =>
+        html`<button class="btn btn-sm" type="button" data-workday-set-takings="${value}">${label}</button>`,
     )
   }</div>`;
 }

@@ -110,6 +110,7 @@ export function dayDuelHtml(duel: PortalDayDuel | undefined): Html | false {
 
 export function parseEarnings(reply: Fields): PortalEarningsLive {
   const [rate, progress, ranks] = [asRecord(reply.rate), asRecord(reply.progress), asRecord(reply.rankProgress)];
+  const settled = asRecord(reply.settled);
   return {
     date: asText(reply.date),
     earnedToday: asNumber(reply.earnedToday),
@@ -134,6 +135,7 @@ export function parseEarnings(reply: Fields): PortalEarningsLive {
       pct: asNumber(ranks.pct),
     },
     personalPlan: parsePersonalPlan(reply.personalPlan),
+    settled: { earned: asNumber(settled.earned), payouts: asNumber(settled.payouts) },
   };
 }
 

@@ -69,8 +69,7 @@ export function wireCardClicks(): void {
       "beta-toggle": (_value, button) => foldCard(button),
       "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
-      "workday-set-takings": (sum, button) =>
-        engine.setRowTakings(rowIdOf(button), Number(sum), button.dataset.payment),
+      "workday-set-takings": (sum, button) => engine.setRowTakings(rowIdOf(button), Number(sum)),
       "workday-person": chooseName,
       "drop-unknown-name": engine.dropUnknownName,
       "addon-issue": (product, button) =>

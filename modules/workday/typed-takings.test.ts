@@ -3,7 +3,7 @@ import { HOUR_MS } from "../../lib/durations";
 import { cityByCode } from "../../server/ground/rights";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
-import { agree, at, explain, press, ready, shows, type } from "../../tests/faults/hands";
+import { agree, at, press, ready, shows, type } from "../../tests/faults/hands";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { engine } from "./page";
 
@@ -67,29 +67,38 @@ test("a check on top of typed takings is told until somebody agrees", async () =
 });
 
 test.each([
-  ["Да", 7000, true],
-  ["Нет", 12_000, false],
-])("a street check that is just a session's sum is its payment: %s", async (word, sum, isMoved) => {
-  const { server, shift, card, reload, answer } = await openCard();
-  const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
-  await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
-  for (const amount of [5000, 2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
-  await reload();
-  const answers = "Да, сбор 7 000 ₽ ?Нет, сбор 12 000 ₽";
-  await shows(`${card} .workday-note`, new RegExp(`^Чек 5 000 ₽ — оплата фотосессии\\? ?${answers}$`));
-  await answer(sum);
-  // Of the other check of that sum nothing is asked any more.
-  await reload();
-  expect(at(`${card} .workday-note`)).toBeNull();
-  const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
-  const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
-  expect([word, takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([word, [sum, 5000], isMoved]);
-});
+  [7000, true],
+  [12_000, false],
+])(
+  "a street check that is just a session's sum may be its payment: the street's takings are %i",
+  async (sum, isMoved) => {
+    const { server, shift, card, reload, answer } = await openCard();
+    const session = {
+      city: "severogorsk",
+      date: TEST_DATE,
+      employee_name: NAME,
+      level_code: "IF",
+      level_touched: true,
+    };
+    await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
+    for (const amount of [5000, 2000, 5000]) server.switches.deliverCheck({ employee: NAME, amount });
+    await reload();
+    await shows(`${card} .workday-note`, /^В 12 000 ₽ есть 5 000 ₽ за фотосессию\? ?Сбор 7 000 ₽ ?Сбор 12 000 ₽$/);
+    await answer(sum);
+    // Of the other check of that sum nothing is asked any more.
+    await reload();
+    expect(at(`${card} .workday-note`)).toBeNull();
+    const { shifts, checks } = dayOf(cityByCode(server.world, "severogorsk"), TEST_DATE);
+    const takings = [shift, shifts.at(-1)].map((each) => each?.fields.revenue);
+    expect([takings, checks.at(-1)?.shiftId !== shift?.id]).toEqual([[sum, 5000], isMoved]);
+  },
+);
 
 test.each([
-  ["an answer that was refused for a later check still names it", true],
-  ["a typed total that happens to be the same does not", false],
-])("which check has paid a session: %s", async (_case, isAnswer) => {
+  ["pressed, and refused for a later check", 2600, true],
+  ["typed", 2000, false],
+  ["typed with sales that nobody has punched", 2300, false],
+])("takings without the check that may have paid a session send it there: %s", async (_case, takings, isAnswer) => {
   const { server, shift, card, reload, setOnline, untilSaved } = await openCard();
   const session = { city: "severogorsk", date: TEST_DATE, employee_name: NAME, level_code: "IF", level_touched: true };
   await server.api("admin").post("/api/work-day/shift", { ...session, client_key: "session", revenue: 5000 });
@@ -105,13 +114,12 @@ test.each([
     await globalThis.TarkelPWA?.flushQueue();
     await press(`${card} [data-workday-takings=both]`);
   } else {
-    await type(`${card} [data-field=revenue]`, "2000");
+    await type(`${card} [data-field=revenue]`, String(takings));
     at(`${card} [data-field=revenue]`)?.blur();
-    await explain("Чек пробили дважды");
   }
-  await expect.poll(() => shift?.fields.revenue).toBe(isAnswer ? 2600 : 2000);
+  await expect.poll(() => shift?.fields.revenue).toBe(takings);
   await untilSaved();
-  expect(payment.shiftId !== shift?.id).toBe(isAnswer);
+  expect(payment.shiftId).not.toBe(shift?.id);
 });
 
 test("whoever types a sum that the card offers, or one between, is not asked for a reason", async () => {

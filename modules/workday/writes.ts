@@ -77,7 +77,6 @@ export function markSettled(row: WorkdayRow): void {
   row._pendingSave = false;
   delete row._unsynced;
   delete row._dirtyMoney;
-  delete row._payment;
   delete row._levelTouched;
   if (row.employee) delete row._beside;
   delete row._routeDraftDirty;

@@ -65,6 +65,28 @@ test.each([
   expect(finance.photoSalary - photoSalary).toBe(pay);
 });
 
+type SessionStep = number | { street: number } | { session: number };
+
+/** Егор sells in the street, and has a session from 15:00 to 16:00. A number is a check of the evening. */
+async function liveBesideSession(steps: readonly SessionStep[]) {
+  const { server, save, read, post } = openWorkday();
+  const sell = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
+  const { photoSalary } = (await read()).finance;
+  const { shiftId: street, employeeId: employee_id } = sell(2300);
+  const hours = { start_time: "15:00", end_time: "16:00" };
+  const person = { employee_id, employee_name: "Егор Лапин", ...hours, level_code: "IF" };
+  const session = (await save({ client_key: "session", level_touched: true, ...person })).body.shift.id;
+  const ids = { street, session };
+  for (const step of steps) {
+    if (typeof step === "number") sell(step);
+    else
+      for (const [exit, revenue] of Object.entries(step))
+        await save({ id: ids[exit as keyof typeof ids], revenue, reason: "со слов фотографа" });
+  }
+  const { shifts, finance } = await read();
+  return { server, post, shifts: shifts.slice(9), pay: finance.photoSalary - photoSalary };
+}
+
 test.each([
   ["typed later", [4000, { session: 5000 }], [6300, 5000], 5020],
   ["typed, and punched by its photographer, too", [{ session: 5000 }, 5000, { street: 2300 }], [2300, 5000], 3420],
@@ -87,26 +109,20 @@ test.each([
     [2500, 5000],
     3500,
   ],
-] as const)("a session beside street work: its sum is %s", async (_case, steps, takings, pay) => {
-  const { server, save, read, post } = openWorkday();
-  const sell = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
-  const { photoSalary } = (await read()).finance;
-  const { shiftId: street, employeeId: employee_id } = sell(2300);
-  const hours = { start_time: "15:00", end_time: "16:00" };
-  const person = { employee_id, employee_name: "Егор Лапин", ...hours, level_code: "IF" };
-  const session = (await save({ client_key: "session", level_touched: true, ...person })).body.shift.id;
-  const ids = { street, session };
-  for (const step of steps) {
-    if (typeof step === "number") sell(step);
-    else
-      for (const [exit, revenue] of Object.entries(step))
-        await save({ id: ids[exit as keyof typeof ids], revenue, reason: "со слов фотографа" });
-  }
-  const { shifts, finance } = await read();
-  expect(shifts.slice(9)).toMatchObject(takings.map((revenue) => ({ revenue, checks_in_question: null })));
-  expect(finance.photoSalary - photoSalary).toBe(pay);
+] as const)("a session beside street work: its sum is %s", async (_case, steps, takings, due) => {
+  const { server, post, shifts, pay } = await liveBesideSession(steps);
+  expect(shifts).toMatchObject(takings.map((revenue) => ({ revenue, checks_in_question: null })));
+  expect(pay).toBe(due);
   server.switches.usePlainPlan();
   expect((await post("/api/work-day/commit", { status: "closed", plan: 5000 })).status).toBe(200);
+});
+
+test.each([
+  ["has room for the session is asked about", [{ session: 5000 }, { street: 7300 }], [2300]],
+  ["has it again after the answer is not", [{ session: 5000 }, { street: 12_300 }, { street: 7300 }], undefined],
+])("a street total that %s", async (_case, steps, couldBe) => {
+  const { shifts } = await liveBesideSession(steps);
+  expect(shifts.map(({ checks_in_question }) => checks_in_question?.couldBe)).toEqual([couldBe, undefined]);
 });
 
 test("a stuck check of somebody who has moved to another city since is theirs, and paid by their level", async () => {

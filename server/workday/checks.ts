@@ -30,7 +30,7 @@ import {
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { type Photographer, shiftsOf } from "./shifts-of";
-import { isSession, noteArrival } from "./takings";
+import { isPaymentOf, isSession, noteArrival, sessionHours } from "./takings";
 import { checkTrail } from "./trails";
 
 function recordOnShift(
@@ -58,36 +58,24 @@ function recordOnShift(
   return check;
 }
 
-const QUARTER_MS = 15 * 60_000;
-const USUAL_SESSION_MS = 1.5 * HOUR_MS;
-
 /** Sorts by their start. A shift without one comes first. */
 export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] {
   const startOf = ({ fields }: Shift) => (fields.start_time ? momentOn(city, date, fields.start_time) : 0);
   return shifts.toSorted((one, other) => startOf(one) - startOf(other));
 }
 
-/** `isAlone`: its photographer has no street work that day. */
-function isAtSession({ city, date }: Day, shift: Shift, moment: number, isAlone: boolean): boolean {
-  const { start_time, end_time } = shift.fields;
-  if (!start_time) return isAlone;
-  const typedAt = shift.typedTakings?.at;
-  const start = momentOn(city, date, start_time);
-  const end = end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS;
-  if (isAlone) {
-    // One card may stand for a whole day of sessions: it has no end yet, and its takings are those of its checks.
-    const goesOn = !end_time && !typedAt;
-    return start - HOUR_MS <= moment && (goesOn || moment < end + HOUR_MS);
-  }
-  const hasPaid = typedAt !== undefined && start <= typedAt && typedAt <= moment;
-  return start <= moment && moment < end + QUARTER_MS && !hasPaid;
+/** For whoever has no street work that day. One card may stand for a whole day of sessions: without an end, with the takings of its checks. */
+function isAloneAtSession(day: Day, session: Shift, moment: number): boolean {
+  const hours = sessionHours(day, session);
+  const goesOn = !session.fields.end_time && !session.typedTakings;
+  return !hours || (hours.start <= moment && (goesOn || moment < hours.end + HOUR_MS));
 }
 
 /**
  * Where a photographer stands at that moment, and so where their check goes. At an individual session, and for a quarter of an hour after
- * it, its client pays, until its sum has been typed. Whoever has no street work that day may also be paid an hour before or after. All
- * else is sold in the street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in
- * advance, or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
+ * it, its client pays (`isPaymentOf`). Whoever has no street work that day may be paid an hour after it, too. All else is sold in the
+ * street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in advance, or forgotten when
+ * the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.world.now()): Shift | undefined {
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;
@@ -95,8 +83,8 @@ export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.wo
   const street = ordered.filter((shift) => !isSession(shift));
   const sessions = ordered.filter(isSession);
   const session =
-    sessions.findLast((shift) => isAtSession(day, shift, moment, false)) ??
-    sessions.findLast((shift) => !street.length && isAtSession(day, shift, moment, true));
+    sessions.findLast((shift) => isPaymentOf(day, shift, moment)) ??
+    sessions.findLast((shift) => !street.length && isAloneAtSession(day, shift, moment));
   if (session) return session;
   const unfinished = street.filter(({ fields }) => !hasCome(fields.end_time));
   const running = unfinished.filter(({ fields }) => hasCome(fields.start_time));

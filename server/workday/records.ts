@@ -40,7 +40,10 @@ export interface TypedTakings {
    * has said yet that it is part of it.
    */
   covers: Map<string, number>;
-  /** Ids of checks of which somebody has said that they come on top: later ones, and for a session those in the street. */
+  /**
+   * Ids of what somebody has said is not in it: of later checks, and of sessions that may have been told along. For a session's own total,
+   * of the checks in the street.
+   */
   agreed?: string[];
 }
 

@@ -8,11 +8,11 @@ import { readRounded, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { type City, cardOfPerson } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
-import { latestFirst } from "./days";
+import { cityTime, latestFirst } from "./days";
 import { shiftPay } from "./finance";
 import { firstShiftOf } from "./first-shift";
 import { activeChecks, type Day, type Shift } from "./records";
-import { checksInQuestion, noteTypedTakings, takingsAfterChecks } from "./takings";
+import { checksInQuestion, isSession, noteTypedTakings, takingsAfterChecks } from "./takings";
 
 /** The words by which the colleagues' feed names a change. */
 const FIELD_LABELS: Readonly<Record<keyof WorkShiftFields, string>> = {
@@ -146,6 +146,7 @@ export function revisionOf({ revisions }: Shift): number {
 
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
+  const { typedTakings: typed } = shift;
   const first = shift.fields.level_code === "P" ? firstShiftOf(day.city, shift) : "";
   return {
     id: shift.id,
@@ -157,6 +158,7 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
+    takings_typed_at: typed && !isSession(shift) ? cityTime(day.city.world, day.city, typed.at) : "",
     checks_in_question: checksInQuestion(day, shift),
     first_shift_date: first < day.date ? first : "",
     ...(shift.openedWith && { filled_by_check: filledByCheck(shift) }),

@@ -28,7 +28,16 @@ import { addonTotals } from "./finance";
 import { startingLevel } from "./first-shift";
 import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
-import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
+import {
+  activeChecks,
+  addShift,
+  blankShiftFields,
+  type Check,
+  type Day,
+  liveShifts,
+  postedSales,
+  type Shift,
+} from "./records";
 import {
   readShiftFields,
   revisionOf,
@@ -38,7 +47,14 @@ import {
   withTakings,
 } from "./shift-fields";
 import { shiftsOf } from "./shifts-of";
-import { checksInQuestion, confirmTakings, noteTypedTakings, paymentInStreet } from "./takings";
+import {
+  checksInQuestion,
+  confirmTakings,
+  noteAnswer,
+  noteTypedTakings,
+  sessionInQuestion,
+  totalWithout,
+} from "./takings";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** Of a save that may have waited on a device. */
@@ -104,17 +120,10 @@ function agreeToChecks({ world }: Author, day: Day, shift: Shift): void {
   raiseCursor(world, day.city);
 }
 
-/**
- * For an answer that names the check which has paid a session. Once the street's takings have moved on, so that they would be others
- * without it, it is a sum like any other.
- */
-function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, revenue: number): void {
-  const payment = paymentInStreet(day, shift);
-  if (!payment || payment.check.id !== checkId || payment.takings !== revenue) return;
-  const { check, session, typed } = payment;
+function putToSession(author: Author, day: Day, shift: Shift, check: Check, session: Shift): void {
   const summary = `чек ${money(day, check.amount)} — оплата фотосессии, ${nameOf(shift)}`;
   shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_payment", summary }, () => {
-    shift.typedTakings = typed;
+    shift.typedTakings &&= totalWithout(shift.typedTakings, check);
     withTakings(day, shift, () => {
       check.shiftId = session.id;
     });
@@ -127,8 +136,8 @@ function putToSession(author: Author, day: Day, shift: Shift, checkId: unknown, 
  * The point and the plan that the day's plan has for whoever has the shift now. What differs from those of the former one was typed, and
  * stays. Who is not in the plan stands in for the former one.
  */
-function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
-  const others = liveShifts(day).filter((shift) => shift.fields !== stored);
+function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"], shift?: Shift) {
+  const others = liveShifts(day).filter((other) => other !== shift);
   const former = { ...blankShiftFields(day.city.currencyCode), ...plannedPlace(day, stored, others) };
   const own = { ...fields, ...plannedPlace(day, fields, others) };
   return {
@@ -141,18 +150,23 @@ function placeOf(day: Day, fields: Shift["fields"], stored: Shift["fields"]) {
  * A new name on the shift brings that person's level, point and plan, and for a newcomer the mentor from the day's plan. If the
  * manager has chosen a level, a trainer or a referrer by hand, neither level nor mentor is filled in.
  */
-function readTypedFields(day: Day, body: Body, stored: Shift["fields"]): Shift["fields"] {
+function readTypedFields(day: Day, body: Body, shift?: Shift): Shift["fields"] {
+  const stored = shift?.fields ?? blankShiftFields(day.city.currencyCode);
   const typed = readShiftFields(day.city, body, stored);
-  const fields = { ...typed, ...placeOf(day, typed, stored) };
+  const fields = { ...typed, ...placeOf(day, typed, stored, shift) };
   const isMeant = body.level_touched || fields.trainee_name || fields.referral_enabled;
   if (isMeant || fields.employee_name === stored.employee_name) return fields;
   return { ...fields, level_code: startingLevel(day, fields), ...plannedTeaching(day, fields) };
 }
 
 function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain, typedAt }: Circumstances): Shift {
-  const fields = readTypedFields(day, body, shift.fields);
-  if (body.payment !== undefined) putToSession(author, day, shift, body.payment, fields.revenue);
-  else if (body.revenue !== undefined && fields.revenue === shift.fields.revenue) agreeToChecks(author, day, shift);
+  const fields = readTypedFields(day, body, shift);
+  const { revenue: takings } = shift.fields;
+  const asked = body.revenue === undefined ? undefined : sessionInQuestion(day, shift);
+  if (body.revenue !== undefined && fields.revenue === takings) agreeToChecks(author, day, shift);
+  // Whoever leaves out the check that may have paid a session says that it has, by a press or by typing.
+  else if (asked?.check && asked.without <= fields.revenue && fields.revenue < takings)
+    putToSession(author, day, shift, asked.check, asked.session);
   const before = shift.fields;
   const changes = typedDifferences(before, fields);
   const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
@@ -168,6 +182,8 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, { chain
     summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
   } as const;
   shiftTrail.changed(author, { day, shift }, note, () => storeTypedFields(day, shift, fields, typedAt));
+  // What is left may have room for the same session once more.
+  if (asked && !asked.check && fields.revenue === asked.without) noteAnswer(day, shift, asked);
   announceShift(author, day, shift);
   return shift;
 }
@@ -215,7 +231,7 @@ export function saveShift(
 ): Shift {
   const known = savedRow(day, body);
   if (known) return updateShift(author, day, known, body, { chain, typedAt });
-  const fields = readTypedFields(day, body, blankShiftFields(day.city.currencyCode));
+  const fields = readTypedFields(day, body);
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   const clientKey = readText(body.client_key, "Ключ выхода");
   return createShift(author, day, fields, { summary, clientKey, typedAt });

@@ -2,7 +2,8 @@
 // top of it, and only a person knows which. All that is known, taken for granted and asked of a typed total stands in this file.
 import type { ChecksInQuestion } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
-import { latestFirst } from "./days";
+import { HOUR_MS, MINUTE_MS } from "../../lib/durations";
+import { latestFirst, momentOn } from "./days";
 import { activeChecks, type Check, type Day, liveShifts, type Shift, type TypedTakings } from "./records";
 import { shiftsOf } from "./shifts-of";
 
@@ -46,33 +47,93 @@ export function isSession({ fields }: Pick<Shift, "fields">): boolean {
   return fields.level_code === "IF";
 }
 
+const QUARTER_MS = 15 * MINUTE_MS;
+const LONGEST_PAYMENT_MS = 10 * MINUTE_MS;
+const USUAL_SESSION_MS = 1.5 * HOUR_MS;
+
+/** None without a start. The end is often entered late. */
+export function sessionHours({ city, date }: Day, { fields }: Shift): { start: number; end: number } | undefined {
+  const { start_time, end_time } = fields;
+  if (!start_time) return undefined;
+  const start = momentOn(city, date, start_time);
+  return { start, end: end_time ? momentOn(city, date, end_time) : start + USUAL_SESSION_MS };
+}
+
+/**
+ * A session's client pays while it lasts, or in the quarter of an hour after it: an advance in its first quarter, and the rest in one go or
+ * in parts soon after each other. Then, or once its sum has been typed, its photographer sells in the street again.
+ */
+export function isPaymentOf(day: Day, session: Shift, moment: number): boolean {
+  const hours = sessionHours(day, session);
+  if (!hours || moment < hours.start || hours.end + QUARTER_MS <= moment) return false;
+  const typedAt = session.typedTakings?.at ?? 0;
+  const hasPaid = activeChecks(day, session).some(({ time }) => {
+    const paidAt = momentOn(day.city, day.date, time);
+    return hours.start + QUARTER_MS <= paidAt && paidAt + LONGEST_PAYMENT_MS <= moment;
+  });
+  return !hasPaid && !(hours.start <= typedAt && typedAt <= moment);
+}
+
 /** The same total without a check. If it held that one, it is as much lower. */
-function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
+export function totalWithout(typed: TypedTakings, { id }: Check): TypedTakings {
   const covers = new Map([...typed.covers].filter(([covered]) => covered !== id));
   return { ...typed, amount: typed.amount - (typed.covers.get(id) ?? 0), covers };
 }
 
-/**
- * What a session brings is typed on its card. If its photographer has punched the same money, too, that check stands in the street.
- * Only a person can say so, and is asked where it is exactly the session's sum. `typed` and `takings` are the street's without it.
- */
-export function paymentInStreet(day: Day, shift: Shift) {
-  const sessions = liveShifts(day).filter((each) => isSession(each) && !activeChecks(day, each).length);
-  if (!sessions.length || isSession(shift)) return undefined;
-  const { employee_id: employeeId, employee_name: fullName, revenue } = shift.fields;
+/** What a session has brought and its photographer's street takings may hold. */
+interface SessionMoney {
+  session: Shift;
+  /** None where it may have been told along with the street's total. */
+  check?: Check;
+  /** The street's takings without it. */
+  without: number;
+}
+
+/** A session's card may be made after its client has paid. Then that check stands in the street. */
+function paymentInStreet(day: Day, shift: Shift, session: Shift): SessionMoney | undefined {
+  const { typedTakings: typed, fields } = shift;
+  const { typedTakings: total } = session;
+  if (!total) return undefined;
   const checks = activeChecks(day, shift);
-  const found = shiftsOf(day, { employeeId, fullName }, sessions).flatMap((session) => {
-    const { fields, typedTakings: total } = session;
-    const check = checks.findLast(({ id, amount }) => amount === fields.revenue && !total?.agreed?.includes(id));
-    if (!check || !total) return [];
-    const others = checks.filter((other) => other !== check);
-    const typed = shift.typedTakings && totalWithout(shift.typedTakings, check);
-    const takings = typed ? takingsWith(typed, others) : revenue - check.amount;
-    // Takings that are too low for their checks do not hold it.
-    const isHeld = takings !== revenue && takings >= sumOf(others, amountOf);
-    return isHeld ? { check, session, total, typed, takings } : [];
+  const left = session.fields.revenue - sumOf(activeChecks(day, session), amountOf);
+  const couldBe = checks.filter(({ id, amount, time }) => {
+    if (amount > left || total.agreed?.includes(id)) return false;
+    return amount === left || isPaymentOf(day, session, momentOn(day.city, day.date, time));
   });
-  return found[0];
+  // A sale of the same hour costs less.
+  const check = couldBe.toSorted((one, other) => one.amount - other.amount).at(-1);
+  if (!check) return undefined;
+  const others = checks.filter((other) => other !== check);
+  const without = typed ? takingsWith(totalWithout(typed, check), others) : fields.revenue - check.amount;
+  // Takings that are too low for their checks do not hold it.
+  return without < sumOf(others, amountOf) ? undefined : { session, check, without };
+}
+
+/** Whoever tells the street's total by phone may have counted the session in, if there is room for it beside the checks. */
+function toldWithStreet(day: Day, shift: Shift, session: Shift): SessionMoney | undefined {
+  const { typedTakings: typed, fields } = shift;
+  const { revenue } = session.fields;
+  const { start } = sessionHours(day, session) ?? { start: 0 };
+  if (!typed || !revenue || typed.at < start || typed.agreed?.includes(session.id)) return undefined;
+  const known = activeChecks(day, shift).filter(({ id }) => typed.covers.has(id));
+  const hasRoom = sumOf(known, amountOf) + revenue <= typed.amount;
+  return hasRoom ? { session, without: fields.revenue - revenue } : undefined;
+}
+
+/** Only a person can say whether the takings hold it, and is asked. */
+export function sessionInQuestion(day: Day, shift: Shift): SessionMoney | undefined {
+  const { employee_id: employeeId, employee_name: fullName, revenue } = shift.fields;
+  const all = isSession(shift) ? [] : liveShifts(day).filter(isSession);
+  const sessions = all.length ? shiftsOf(day, { employeeId, fullName }, all) : [];
+  const payments = sessions.map((session) => paymentInStreet(day, shift, session));
+  const told = sessions.map((session) => toldWithStreet(day, shift, session));
+  return [...payments, ...told].find((money) => money && money.without < revenue);
+}
+
+/** Somebody has said that the street's takings do not hold it, or no longer. It is asked again only of another total. */
+export function noteAnswer(day: Day, shift: Shift, { session, check }: SessionMoney): void {
+  const [total, others] = check ? [session.typedTakings, activeChecks(day, shift)] : [shift.typedTakings, [session]];
+  if (total) total.agreed = [...(total.agreed ?? []), ...others.map(({ id }) => id)];
 }
 
 /**
@@ -81,14 +142,17 @@ export function paymentInStreet(day: Day, shift: Shift) {
  */
 export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | null {
   const { typedTakings: typed, fields } = shift;
-  const payment = paymentInStreet(day, shift);
-  if (payment) {
+  const found = sessionInQuestion(day, shift);
+  if (found) {
     const none = { count: 0, amount: 0, time: "" };
-    const nothingElse = { typed: fields.revenue, added: none, late: none, corrected: { before: 0, now: 0 } };
+    const { id, amount } = found.check ?? { id: found.session.id, amount: found.session.fields.revenue };
     return {
-      ...nothingElse,
-      payment: { id: payment.check.id, amount: payment.check.amount },
-      couldBe: [payment.takings],
+      typed: fields.revenue,
+      added: none,
+      late: none,
+      corrected: { before: 0, now: 0 },
+      payment: { id, amount },
+      couldBe: [found.without],
     };
   }
   if (!typed) return null;
@@ -122,11 +186,9 @@ export function checksInQuestion(day: Day, shift: Shift): ChecksInQuestion | nul
 
 /** Somebody has said that the takings are right as they stand: what was added comes on top, and all else was in the total. */
 export function confirmTakings(day: Day, shift: Shift): void {
-  const payment = paymentInStreet(day, shift);
-  if (payment) {
-    // Where several have the same sum, it makes no difference which of them was meant.
-    const alike = activeChecks(day, shift).filter(({ amount }) => amount === payment.check.amount);
-    payment.total.agreed = [...(payment.total.agreed ?? []), ...alike.map(({ id }) => id)];
+  const found = sessionInQuestion(day, shift);
+  if (found) {
+    noteAnswer(day, shift, found);
     return;
   }
   const { typedTakings: typed, fields } = shift;
@@ -141,6 +203,6 @@ export function confirmTakings(day: Day, shift: Shift): void {
           amount: fields.revenue - sumOf(added, amountOf),
           at: typed.at,
           covers: new Map(held.map(({ id, amount }) => [id, amount])),
-          agreed: added.map(({ id }) => id),
+          agreed: [...(typed.agreed ?? []), ...added.map(({ id }) => id)],
         };
 }

@@ -115,7 +115,7 @@ export default defineEntry({
         isAnimated = animate && !gamifReduceMotion();
         return Promise.all([earnings, ...others].map((read) => read.reload()));
       },
-      /** The other blocks are asked only once the day's earnings have changed. That reply also changes when a day is closed. */
+      /** The other blocks are asked only once the day's earnings have changed, or what is `settled`. */
       async refreshCheckExtras(context) {
         // A write's own reads are under way, and may have something to celebrate.
         if (earnings.status.loading) return;

@@ -36,12 +36,8 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
   }
 
   /** Nothing when the person declines. */
-  async function reasonToLower(
-    { city, shift }: ListedShift,
-    revenue: number,
-    payment?: string,
-  ): Promise<DangerDecision | null> {
-    const reason = whyLowered(shift.checks_in_question, revenue, payment);
+  async function reasonToLower({ city, shift }: ListedShift, revenue: number): Promise<DangerDecision | null> {
+    const reason = whyLowered(shift.checks_in_question, revenue);
     if (reason) return { reason, proof: null };
     const amount = (value: number) => money(value, currencyOf(city));
     return host.danger({
@@ -158,10 +154,9 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     if (!listed) return;
     const { city, date, shift } = listed;
     const revenue = Number(takings);
-    const { payment } = button.dataset;
-    const decision = revenue < shift.revenue && (await reasonToLower(listed, revenue, payment));
+    const decision = revenue < shift.revenue && (await reasonToLower(listed, revenue));
     if (decision === null) return;
-    const body = { city, date, id: shift.id, expected_revision: shift.revision, revenue, payment, ...decision };
+    const body = { city, date, id: shift.id, expected_revision: shift.revision, revenue, ...decision };
     const outcome = await write({ path: PATH, body, control: button });
     if (!isFailed(outcome)) drafts.release(key, "revenue");
     region.repaint();

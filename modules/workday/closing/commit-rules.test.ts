@@ -6,6 +6,7 @@ import {
   findIncompleteShiftRows,
   hasColleagueChanged,
   incompleteRowsMessage,
+  namedAtOnce,
   typedPerShift,
 } from "./commit-rules";
 
@@ -55,6 +56,18 @@ test.each<[string, Partial<WorkdayRow>, boolean]>([
   const typed = typedPerShift([before]);
   expect(hasColleagueChanged(typed, [{ ...before, ...changes }], 100)).toBe(expected);
   expect(hasColleagueChanged(typed, [], 100)).toBe(true);
+});
+
+test.each<[string, Partial<WorkdayRow>, boolean]>([
+  ["began while the first one ran", { startedAt: "17:30", endedAt: "21:00" }, true],
+  ["ran when the first one began", { startedAt: "09:00", endedAt: "10:30" }, true],
+  ["began when the first one ended", { startedAt: "18:00", endedAt: "02:00" }, false],
+  ["began later, and goes on", { startedAt: "19:00", endedAt: "" }, false],
+  ["began earlier, and goes on", { startedAt: "09:00", endedAt: "" }, true],
+  ["is a photo session", { startedAt: "15:00", endedAt: "16:00", status: "ИФ" }, false],
+])("the closing names a person's second shift that %s: %s", (_case, second, isNamed) => {
+  const rows = [row({ revenue: "1300" }), row({ employee: "Вера" }), row({ revenue: "4500", ...second })];
+  expect(namedAtOnce(rows, String)).toEqual(isNamed ? ["Анна, 1300 + 4500"] : []);
 });
 
 test("incomplete rows are numbered without the empty ones, and four of them are named", () => {

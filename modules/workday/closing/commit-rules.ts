@@ -144,6 +144,22 @@ export function namedWithoutCard(rows: readonly WorkdayRow[], findCard: (name: s
   return [...new Set(names.map((name) => name.trim()))].filter((name) => name && !findCard(name));
 }
 
+/**
+ * «Дарья Соколова, 1 300 ₽ + 4 500 ₽»: a first check has opened the one, and whoever has not seen that has typed the same money on the
+ * other. A session beside the street is meant. A shift whose end nobody has typed may have run until the end of the business day.
+ */
+export function namedAtOnce(rows: readonly WorkdayRow[], money: (amount: number) => string): string[] {
+  const beginsWithin = ({ startedAt }: WorkdayRow, other: WorkdayRow) =>
+    shiftHours(other.startedAt, startedAt) < shiftHours(other.startedAt, other.endedAt || "08:00");
+  const street = meaningfulRows(rows).filter(({ status }) => LEVEL_TO_CODE[status.trim()] !== "IF");
+  return street.flatMap((row, place) =>
+    street
+      .slice(place + 1)
+      .filter((other) => other.employee === row.employee && (beginsWithin(row, other) || beginsWithin(other, row)))
+      .map((other) => `${row.employee}, ${money(takingsOf(row))} + ${money(takingsOf(other))}`),
+  );
+}
+
 const LONGEST_SHIFT_HOURS = 16;
 
 /** None if the shift could not have run until any of them. */

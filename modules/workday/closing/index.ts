@@ -20,6 +20,7 @@ import {
   findInvalidAmount,
   findUntrained,
   incompleteRowsMessage,
+  namedAtOnce,
   namedSecondFirstDays,
   namedWithoutCard,
 } from "./commit-rules";
@@ -112,11 +113,13 @@ function confirmClosing(day: ChosenDay, ends: Ends): Promise<boolean> {
   const question = `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`;
   // They are paid by the takings, and not every manager can open the day again.
   const shortfalls = namedShortfalls().join("; ");
+  const atOnce = namedAtOnce(state.rows, globals.formatMoney).join("; ");
   const repeated = namedSecondFirstDays(state.rows).join("; ");
   const unknown = namedWithoutCard(state.rows, globals.findEmployeeByName).join(", ");
   const proposed = state.rows.flatMap(({ id, employee }) => (ends.has(id) ? `${employee} ${ends.get(id)}` : []));
   const doubts = [
     shortfalls && `Расхождение: ${shortfalls}. Сбор ниже чеков, а ЗП считается по сбору.`,
+    atOnce && `Два выхода в одно время: ${atOnce}. Проверь, не одни ли это деньги.`,
     repeated && `Первый день уже был: ${repeated}. На этом выходе снова «П»: проверь уровень, по нему считается ЗП.`,
     unknown && `Нет в команде: ${unknown}. Проверь имя, на него начислится ЗП.`,
     // In a large city dozens of names, which must not hide the money.

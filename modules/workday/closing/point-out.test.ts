@@ -87,6 +87,20 @@ test.each([
   await press("#confirmDialog[open] #confirmCancelBtn");
 });
 
+test("whoever has no planned end worked until their takings were last told", async () => {
+  const server = startInProcess();
+  const save = (body: object) => server.api("manager").post("/api/work-day/shift", { ...PLACE, ...body });
+  const ada = { employee_name: "Ада Новикова", start_time: "12:00", level_code: "SSH", level_touched: true };
+  await save({ client_key: "told", ...ada });
+  server.switches.setClock(`${TEST_DATE}T20:40:00+03:00`);
+  await save({ client_key: "told", revenue: 6000 });
+  await mountScreen("today", "manager", { server });
+  vi.setSystemTime(`${TEST_DATE}T22:50:00+03:00`);
+  await press("#closeShiftButton");
+  await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 19:00, .*Ада Новикова 20:40/);
+  await press("#confirmDialog[open] #confirmCancelBtn");
+});
+
 /** Nine people would have "worked" until the evening, and nobody could enter a check. */
 test("whoever closes the new day in the morning learns that nobody has begun, and that yesterday is open", async () => {
   const server = startInProcess();

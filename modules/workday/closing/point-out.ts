@@ -80,14 +80,14 @@ function isMissingEnd(field: Element | null): field is HTMLInputElement {
 
 /**
  * Most end as planned, or as the shift before where nothing is, but none later than now. Whoever has sold after that was still at
- * work.
+ * work. Where nothing says an end, the takings were last told at work.
  */
 function likelyEnd(row: WorkdayRow, endBefore = ""): string {
   const planned = latestEnd(row, [plannedEnd(row) || endBefore]);
   const hours = runningHours(row) ?? 0;
   const isToCome = 0 < hours && hours < shiftHours(row.startedAt, planned);
   const end = isToCome ? cityWallClock(host.city.timezone()).time : planned;
-  return latestEnd(row, [end, dayChecksInfoForRow(row)?.lastAt ?? ""]);
+  return latestEnd(row, [end || (row._takingsTypedAt ?? ""), dayChecksInfoForRow(row)?.lastAt ?? ""]);
 }
 
 /** Whoever looks elsewhere has taken nothing. A look into another window is no leaving. */

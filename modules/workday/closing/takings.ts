@@ -101,9 +101,8 @@ export async function settleTakings(day: ChosenDay): Promise<boolean> {
   // Of checks that came meanwhile nobody has said anything yet.
   const present = new Map(openQuestions().map(({ row, question }) => [row, question]));
   for (const each of asked) {
-    const answer = each.question.answers.find(({ value }) => value === choiceOf(each));
-    if (answer && isCanonicallyEqual(present.get(each.row), each.question))
-      engine.setRowTakings(each.row.id, Number(answer.value), answer.payment);
+    if (isCanonicallyEqual(present.get(each.row), each.question))
+      engine.setRowTakings(each.row.id, Number(choiceOf(each)));
   }
   return settleTakings(day);
 }

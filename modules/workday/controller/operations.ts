@@ -10,13 +10,12 @@ export function operationsOf(context: WorkdayContext) {
   const { state } = context;
   const { drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.parts;
 
-  function setRowTakings(rowId: string, amount: number, payment?: string): boolean {
+  function setRowTakings(rowId: string, amount: number): boolean {
     const row = state.rows.find((each) => each.id === rowId);
     if (!row || state.dayClosedPersisted) return false;
     context.demandWriteRight();
     row.revenue = String(amount);
     row._dirtyMoney = { ...row._dirtyMoney, revenue: true };
-    row._payment = payment;
     editor.markDirty();
     const isScheduled = rowCommands.scheduleRowSave(row);
     render(context);

@@ -54,7 +54,6 @@ export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: 
   if (!unchanged) {
     row[field] = value;
     if (field === "revenue" || field === "bonus") row._dirtyMoney = { ...row._dirtyMoney, [field]: true };
-    if (field === "revenue") delete row._payment;
     if (field === "status") {
       row._levelTouched = true;
       if (value !== FIRST_DAY_LEVEL) clearReferral(row);

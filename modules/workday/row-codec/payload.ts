@@ -18,7 +18,6 @@ export interface WorkShiftPayload extends Partial<Omit<WorkShiftFields, "level_c
   expected_revision?: ShiftRevision;
   level_touched?: true;
   beside?: string[];
-  payment?: string;
 }
 
 const NOT_A_NUMBER = {
@@ -61,7 +60,7 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
     ...referralMembers(row),
     ...(row._traineeLinkKnown && { trainee_employee_id }),
     route_points: routeOf(row),
-    ...(sends("revenue") && { revenue: amountOf(row, "revenue"), payment: row._payment }),
+    ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
     ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),
     ...(savedId !== null && { id: savedId }),
     ...((savedId === null || row._beside) && { beside: row._beside ?? [] }),

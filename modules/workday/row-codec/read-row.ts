@@ -61,7 +61,7 @@ const STORED_FLAGS = [
   "_routeDraftDirty",
 ] as const;
 
-const STORED_TEXTS = ["_payment", "_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
+const STORED_TEXTS = ["_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
 const STORED_NUMBERS = ["_serverRevenue", "duel_stake_amount", "duel_stake_minor"] as const;
 
 export function asServerId(value: unknown): ServerId | null {
@@ -137,6 +137,7 @@ export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
     _checkTotal: Math.max(0, asNumber(shift.check_total)),
     _lastCheckTime: asText(shift.last_check_time),
     _checksInQuestion: readChecksInQuestion(shift.checks_in_question),
+    ...("takings_typed_at" in shift && { _takingsTypedAt: asText(shift.takings_typed_at) }),
     ...("first_shift_date" in shift && { _firstShiftDate: asText(shift.first_shift_date) }),
     ...(shift.filled_by_check !== undefined && { _filledByCheck: fieldsOf(asTexts(shift.filled_by_check)) }),
     duel_stake_amount: asNumber(shift.duel_stake_amount, 500),

@@ -170,7 +170,7 @@ export function createRowSaver(context: WorkdayContext) {
     const change = changeOf(row, from, to);
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
-    const reason = areTakingsHalfTyped(row) ? "" : whyLowered(row._checksInQuestion, to, row._payment);
+    const reason = areTakingsHalfTyped(row) ? "" : whyLowered(row._checksInQuestion, to);
     if (reason) return { reason, proof: null };
     if (isBeingTyped()) return "held";
     // Once another question is answered, the sums may be others.

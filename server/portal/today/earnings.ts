@@ -56,8 +56,8 @@ function duelOf({ city, date }: Day, { id }: Employee, change: number): PortalEa
   };
 }
 
-/** Of this month and the last, whose end is paid in this one: what the closed days have brought, and how often they were paid. */
-function settledOf({ city, date }: Day, employee: Employee) {
+/** The last month's end is paid in this one. */
+function settledOf({ city, date }: Day, employee: Employee): PortalEarningsLive["settled"] {
   const [last, month] = [addMonthsIso(date.slice(0, 7), -1), date.slice(0, 7)];
   const period = { from: payrollRange(last, "month").from, to: payrollRange(month, "month").to };
   const payouts = [city, ...otherCitiesOf(city, employee.id)].flatMap((each) =>
@@ -87,7 +87,7 @@ export function earningsLive(day: Day, employee: Employee) {
     rank: ranks.current,
     rankProgress: ranks,
     personalPlan: personalPlan(day, employee.id, shifts),
+    settled: settledOf(day, employee),
   };
-  const settled = settledOf(day, employee);
-  return { ok: true as const, ...figures, settled, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
+  return { ok: true as const, ...figures, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
 }

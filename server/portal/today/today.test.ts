@@ -202,7 +202,7 @@ test.each<[time: string, exits: Exit[], goesTo: string, named?: string]>([
   ["15:30", [STREET, ["IF", "15:00", "16:00", 5000]], "СШ 12:00"],
   ["18:20", [ENDED_STREET, ["IF", "18:00", ""]], "ИФ 18:00"],
   ["19:45", [STREET, ["IF", "18:00", ""]], "СШ 12:00"],
-  ["14:00", [SESSION], "ИФ 15:00"],
+  ["15:00", [SESSION], "ИФ 15:00"],
   ["16:59", [SESSION], "ИФ 15:00"],
   // A whole day of sessions on one card.
   ["17:44", [["IF", "11:00", ""]], "ИФ 11:00"],
