@@ -153,6 +153,24 @@ test("a start from the device shows money in the coins that were chosen", async 
   await expect(page.locator(".tarkel-currency-unit").first()).toBeVisible();
 });
 
+test("a region's day, team and plans that were opened before open again without a server", async ({ app }) => {
+  const page = await app.open("regional", { route: "regional" });
+  const views = { workday: "Полный день", team: "Ольга Громова", operations: "План городов" };
+  async function readThrough() {
+    for (const [view, words] of Object.entries(views)) {
+      await page.locator(`[data-reg-view=${view}]`).click();
+      await expect(page.locator(`[data-region-view=${view}]`)).toContainText(words);
+    }
+  }
+  await readThrough();
+  const kept = () => page.evaluate(async () => (await TarkelOfflineReads?.savedEntries())?.map(({ path }) => path));
+  await expect.poll(kept).toContainEqual(expect.stringContaining("/api/regional/network/today"));
+  app.switches.cut({ path: /^\/api\// });
+  await page.reload();
+  await app.booted(page);
+  await readThrough();
+});
+
 test("signing out on the password page leaves nothing to open either", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   await untilKept(page, CHECKS);

@@ -83,8 +83,9 @@ test.each([
   { hand: "two quick Enters", keys: "{Enter}", pause: 0, ends: ["", 0, "not-taken"] },
   { hand: "an Enter after a look at the form", keys: "{Enter}", pause: 800, ends: ["", 1, undefined] },
   { hand: "a sum typed at once", keys: "500{Enter}", pause: 0, ends: ["500", 1, undefined] },
-  { hand: "a double click and a sum", keys: "500", isDouble: true, pause: 0, ends: ["500", 0, undefined] },
-])("$hand: the opened form ends as $ends", async ({ keys, pause, isDouble, ends }) => {
+  { hand: "a double click and a sum", keys: "500", clicks: 2, pause: 0, ends: ["500", 0, undefined] },
+  { hand: "a click, and then an Enter at once", keys: "{Enter}", clicks: 1, pause: 0, ends: ["", 1, undefined] },
+])("$hand: the opened form ends as $ends", async ({ keys, pause, clicks, ends }) => {
   document.body.innerHTML = `<button style="position: fixed; inset: 0">Выплатить</button>
     <dialog><form style="padding: 20px 20px 400px"><input><button>Выплатить</button></form></dialog>`;
   const [opener, dialog, form, field] = ["button", "dialog", "form", "input"].map((name) =>
@@ -97,7 +98,7 @@ test.each([
   opener.addEventListener("click", () => dialog.showModal());
   ignoreOpeningPress(dialog);
   opener.focus();
-  if (isDouble) await userEvent.dblClick(opener);
+  if (clicks) await userEvent.click(opener, { clickCount: clicks });
   else await userEvent.keyboard("{Enter}");
   await new Promise((resolve) => setTimeout(resolve, pause));
   await userEvent.keyboard(keys);

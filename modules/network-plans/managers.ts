@@ -17,16 +17,19 @@ export function createDirectory({ state, transport }: Pick<Host, "state" | "tran
     reading = undefined;
   }
 
+  const mayChoose = () => Boolean(state.profile?.can_approve || state.profile?.can_view_all);
+
   return {
     known: () => managers,
+    /** Whoever may choose while the list has not come. */
+    isMissing: () => !managers && mayChoose(),
     /** The network's reply may bring the list along. */
     learn(found: Managers | undefined): void {
       managers = found ?? managers;
     },
     /** Settles at once for whoever has nothing to choose, so that their cities are not kept waiting. */
     async ready(): Promise<void> {
-      const { can_approve, can_view_all } = state.profile ?? {};
-      if (managers || !(can_approve || can_view_all)) return;
+      if (managers || !mayChoose()) return;
       reading ??= read();
       await reading;
     },

@@ -160,10 +160,12 @@ export function createSurface(
     if (!view.manager && directory.known()?.canSelect) showEveryCity();
   }
 
-  /** Without the list, it is the refusal that tells who may choose. */
+  /** Without the list, it is the refusal that tells who may choose, and without a network the person's right. */
   async function readCities(caller?: RenewOptions): Promise<boolean> {
     const isFresh = await read.renew(caller);
-    if (isFresh || view.manager || read.refusalCode() !== "REGIONAL_SELECTION_REQUIRED") return isFresh;
+    const mustChoose = () =>
+      read.refusalCode() === "REGIONAL_SELECTION_REQUIRED" || (!read.data() && directory.isMissing());
+    if (isFresh || view.manager || !mustChoose()) return isFresh;
     lacksManagers = true;
     showEveryCity();
     return read.renew(caller);

@@ -16,7 +16,9 @@ export function createPlans(region: Region): Part {
     if (!place) return;
     if (!isDrawn()) patch(place, loadingHtml("Собираю города региона…"));
     const title = month?.regional.displayName ?? "Регион";
-    await globals.mountNetworkPlans(place, { surface: "regional", uid: region.selected().uid, title });
+    // Whoever can't choose looks at their own cities.
+    const uid = month?.canSelectRegional === false ? "" : region.selected().uid;
+    await globals.mountNetworkPlans(place, { surface: "regional", uid, title });
     if (isDrawn()) return;
     const action = buttonHtml({ label: "Повторить", icon: "refresh-cw", marks: { "data-reg-retry": true } });
     const failure = emptyHtml({ icon: "cloud-off", title: "Данные не загрузились", action });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../contracts/director";
+import type { RegionalSummary } from "../../contracts/regional";
 import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sleep } from "../../lib/async";
@@ -75,6 +76,18 @@ test("a city that has left the region is listed among the payouts and not counte
   server.switches.refuse(MONTH_READ, 500);
   find("[data-reg-view=summary]").click();
   await expect.poll(() => textOf(".ledger-total [data-col=cities]")).toBe(`Города${before - 1}`);
+});
+
+test("whoever looks at the first manager's region stays there when the server comes to name another one first", async () => {
+  const { server, reload } = await openView("owner", "summary", dayRow(YESTERDAY));
+  const name = textOf(".region-name h2");
+  const earlier = server.account("manager");
+  const { id } = cityByCode(server.world, "primorsk");
+  await server.api("owner").send("PATCH", `/api/cities/${id}`, { regional_tg: "manager" });
+  const { body } = await server.api("owner").get<RegionalSummary>("/api/reg-summary");
+  expect(body.regional.displayName).toBe(earlier.fullName);
+  await reload();
+  expect(textOf(".region-name h2")).toBe(name);
 });
 
 test("marks can be pressed again after every change of view and of day", async () => {

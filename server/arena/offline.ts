@@ -4,7 +4,7 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import type { Operation } from "../ground/offline/operation";
-import { type Found, seesCity } from "../ground/rights";
+import { citiesInUse, type Found, seesCity } from "../ground/rights";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { type Duel, duelBaseline } from "./duel";
@@ -12,11 +12,16 @@ import { duelById, duelsOn } from "./records";
 
 const COMMAND = { name: "arena.command", conflictCode: "ARENA_CONFLICT" };
 
-/** The asked day and the current day of each of the cities. */
+/** Whoever names no city looks for photographers of any. */
+function rivalsOf({ world }: Call, city: City | null): City[] {
+  return citiesInUse(world).filter(({ currencyCode }) => !city || currencyCode === city.currencyCode);
+}
+
+/** The asked day and the current day of each of the cities, by default of those that may compete with the asked one. */
 export function arenaSources(
   call: Call,
   asked: { city: City | null; date?: string },
-  { cities = call.world.cities, readOnly = false } = {},
+  { cities = rivalsOf(call, asked.city), readOnly = false } = {},
 ): ArenaSources {
   const days = cities.map((city) => ({ city, date: businessDate(city) }));
   const currentDates = Object.fromEntries(days.map(({ city, date }) => [city.code, date]));

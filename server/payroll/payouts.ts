@@ -24,7 +24,7 @@ import { payrollOf } from "./report";
 
 const NOTE_LENGTH = 500;
 
-/** The dialog sends whole units; a proposal from a device may name the hundredths. */
+/** Whole units; only a proposal that an earlier version has left on a device may name the hundredths. */
 function readAmount(value: unknown): number {
   const amount = decimalOf(value);
   const hundredths = Math.round(amount * 100);

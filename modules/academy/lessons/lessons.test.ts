@@ -3,11 +3,11 @@ import { userEvent } from "vitest/browser";
 import type { AcademyLesson, AcademyOverview, LessonMediaItem } from "../../../contracts/academy";
 import type { AcademyMediaOffline, LessonMediaManifest } from "../../../contracts/stored-files";
 import { globals } from "../../../lib/globals";
+import { lessonTextHtml } from "../../../lib/screen/lesson-text";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 import { academyMediaControl, academyMediaOfflineHtml, loadCopyStore } from "./copies";
 import { academyModuleHtml, readingMinutes } from "./markup";
 import { academyMediaHtml, isWithoutMedia } from "./media";
-import { lessonTextHtml } from "./text";
 
 const plain = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
 const body = () => document.getElementById("academyBody") as HTMLElement;

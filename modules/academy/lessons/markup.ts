@@ -10,13 +10,13 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { lessonTextHtml } from "../../../lib/screen/lesson-text";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { pluralize } from "../../../lib/text";
 import { moduleKind } from "../frame/kinds";
 import type { LearnerState } from "../frame/state";
 import { academyMediaOfflineHtml } from "./copies";
 import { academyExternalMediaHtml, academyMediaHtml, isWithoutMedia } from "./media";
-import { lessonTextHtml } from "./text";
 
 const CHARACTERS_A_MINUTE = 900;
 

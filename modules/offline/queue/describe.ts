@@ -61,9 +61,13 @@ export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
 const isOfLead = (row: QueueRow) => hiringListOf(row) === "leads";
 
 function resourceTitle(row: QueueRow): string {
-  const named = asText(row.body.name || row.body.title || (isEntry(row) && row.meta.title) || "");
+  const { name, title } = row.body;
+  const given = isEntry(row) && row.meta.title;
+  const isCommand = kindOf(row) === "operation-command";
+  // A command's body may name the file or the place that it sends.
+  const named = asText((isCommand ? given || name || title : name || title || given) || "");
   if (named) return named;
-  if (kindOf(row) === "operation-command") return "Изменение";
+  if (isCommand) return "Изменение";
   const taskId = isEntry(row) ? "" : asText(asRecord(asRecord(row.receipt).offlineReceipt).taskId);
   return `Задача №${taskId || idInPath(row.path)}`;
 }
@@ -87,7 +91,7 @@ export function titleOf(row: QueueRow): string {
   return TITLES[kind] ?? (asText(body.title) || unnamed);
 }
 
-function contactsOf({ name, phone, telegram, comment }: WriteBody): string {
+function contactsOf({ full_name, name = full_name, phone, telegram, comment }: WriteBody): string {
   return joined([name, phone, telegram, comment]);
 }
 

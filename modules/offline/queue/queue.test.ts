@@ -102,6 +102,19 @@ test("a reminder that was changed elsewhere says when it comes by its city's clo
   await expect.element(place).toHaveTextContent("На сервере: Касса · 18.07 09:00");
 });
 
+test("a refused edit of the own card names who stands there now", async () => {
+  const { server, setOnline } = await mountScreen("offline.queue", "photographer");
+  await pwa.readOwn("profile");
+  setOnline(false);
+  await pwa.enqueueOwn("profile-edit", { full_name: "Анна Громова" });
+  const colleague = { full_name: "Анна Седова", telegram: "", vk_user_id: null };
+  await server.api("photographer").post("/api/my/profile", colleague);
+  setOnline(true);
+  await globals.openDeviceQueue();
+  const card = page.getByRole("dialog", { name: "Очередь на устройстве" }).getByRole("group");
+  await expect.element(card).toHaveTextContent(/Анна Громова.*Анна Седова/);
+});
+
 const BOOKING = { id: "s7", name: "Глеб Орлов", slot_date: "2026-07-19", slot_time: "11:00" };
 const MEETING = { name: "Зоя Ким", status: "planned", scheduledAt: "2026-07-16 19:30" };
 const ADA = { id: "9", full_name: "Ада Новикова", phone: "+79005550111", telegram: "" };
@@ -145,6 +158,30 @@ test.each<[string, OutboxKind, string, WriteBody, OutboxEntry["meta"], RegExp]>(
     { city: CITY, id: "s7", expectedCurrent: BOOKING },
     { title: "Удаление смены" },
     /Удаление смены.*Глеб Орлов 19\.07\.2026 11:00/,
+  ],
+  [
+    "the form and the card of a file, and then its name",
+    "operation-command",
+    "/api/inventory/1001/files",
+    { city: CITY, name: "a.png" },
+    { title: "Добавить файл · Сейф" },
+    /Добавить файл · Сейф.*Название: a\.png/,
+  ],
+  [
+    "a stake in per cent and how long it holds",
+    "operation-command",
+    "/api/work-day/duels",
+    { city: CITY, participantAStakePercent: 10, participantBStakePercent: 10, durationMinutes: 90 },
+    { title: "Новое соревнование фотографов" },
+    /Ставка, %: 10 · Длительность, мин\.: 90/,
+  ],
+  [
+    "an address",
+    "operation-command",
+    "/api/profile",
+    { email: "olga@example.org" },
+    { title: "Свои контакты" },
+    /Email: olga@example\.org/,
   ],
   [
     "which week was cleared",

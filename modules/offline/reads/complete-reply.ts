@@ -126,6 +126,9 @@ const SHAPES: Readonly<Record<string, (reply: Fields, asked: Asked) => boolean>>
       reply.cities,
       (plan) => isText(plan.city) && isPlanOfDay(plan, asked) && has(plan, "header cityPlan totals", isRecord),
     ),
+
+  "/api/regional/network/today": (reply, asked) =>
+    areRows(reply.cities, (row) => isText(row.city) && isPlanOfDay(row, { ...asked, date: asked.date ?? "today" })),
 };
 
 /** Every other listed read only has to be about what was asked for. */

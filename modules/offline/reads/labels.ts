@@ -20,6 +20,8 @@ export const labels: Readonly<Record<string, string>> = {
   businessDate: "Рабочая дата",
   slot_date: "Дата смены",
   slot_time: "Начало смены",
+  slotDate: "Дата смены",
+  slotTime: "Начало смены",
   scheduledDate: "Дата собеседования",
   time: "Время",
   due_date: "Срок",

@@ -2,7 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { ColdChatCatalog, ListedRead, SavedEntry } from "../../../contracts/saved-reads";
-import { asRecord, parseJson } from "../../../lib/parse";
+import { asRecord, asRecords, parseJson } from "../../../lib/parse";
 import { isUnderCatalogue, sessionPrincipalOf } from "./chat-catalogue";
 import { ordinaryPayload } from "./complete-reply";
 import type { Standing, Stores } from "./database";
@@ -11,7 +11,7 @@ import { profileScope, readScope } from "./owner";
 import { family, mayKeep, policyFor } from "./policy";
 import { sanitise } from "./projection";
 import type { SavedRead, SavedReadLease } from "./records";
-import { isText, isTexts } from "./shapes";
+import { isDay, isText, isTexts } from "./shapes";
 import type { Tabs } from "./tabs";
 import { validTime } from "./time";
 
@@ -63,11 +63,17 @@ export function createLookups(fence: Fence, tabs: Tabs, savesOf: (input: Request
     return ordinary && !data ? null : { data, savedAt: row.savedAt, title: row.title };
   }
 
-  /** A folder is asked for by its id, which tells a person nothing; the complete reply names it. */
+  /** A folder is asked for by its id and a plan by "today", which tells nobody anything later; the reply names them. */
   function contextOf({ context, data, runtimeData }: SavedRead): string {
-    const { name } = asRecord(asRecord(runtimeData ?? data).folder);
+    const reply = asRecord(runtimeData ?? data);
+    const { name } = asRecord(reply.folder);
     const label = isText(name) ? `Папка: ${name}` : "Папка";
-    return context.replace(/Папка: [^·]+(?= · |$)/, () => label);
+    const { businessDate } = asRecord(reply.plan ?? asRecords(reply.cities)[0] ?? reply);
+    return context
+      .replace(/Папка: [^·]+(?= · |$)/, () => label)
+      .replace(/(Дата: )(today|tomorrow)\b/, (asked, date: string) =>
+        isDay(businessDate) ? date + businessDate : asked,
+      );
   }
 
   function listed(row: SavedRead, leased: Leased): ListedRead[] {

@@ -128,6 +128,7 @@ export const EXACT_READS: Readonly<Record<string, PolicyRow>> = {
   "/api/dir-summary": ["Сводка директора", "month"],
   "/api/dir-payroll": ["Зарплата руководителей", "month projection"],
   "/api/reg-summary": ["Мой регион", "month date detail view_uid"],
+  "/api/regional/network/today": ["Планы сети", "date view_uid role projection plan_day"],
   "/api/dir/ad-roi": ["Окупаемость рекламы", "month"],
   "/api/dir-expenses": ["Расходы директора", "month"],
   "/api/posts": ["Посты", "city status"],

@@ -21,6 +21,7 @@ test.each<[string, string | null]>([
   ["/api/my/home?mode=compact", null],
   ["/api/reg-summary?view_uid=", "/api/reg-summary?view_uid="],
   ["/api/reg-summary?view_uid=u1", null],
+  ["/api/regional/network/today?view_uid=all", "/api/regional/network/today?view_uid=all"],
 ])("%s is kept as %s", (address, url) => {
   expect(policyFor(address)?.url ?? null).toBe(url);
   if (url) expect(policyFor(url)?.url).toBe(url);

@@ -56,7 +56,7 @@ function admitsQuery(path: string, params: URLSearchParams, query: string): bool
   }
   if (path === "/api/my/home" && !["full", "live"].includes(params.get("mode") ?? "full")) return false;
   // Another person's view is never kept, and "what came after message N" is no page of history.
-  return !params.get("view_uid") && (params.get("afterId") ?? "0") === "0";
+  return ["", "all"].includes(params.get("view_uid") ?? "") && (params.get("afterId") ?? "0") === "0";
 }
 
 /** Null for every request that is not a listed read of this origin. */

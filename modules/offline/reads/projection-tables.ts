@@ -30,7 +30,7 @@ export const extraFields: ByFamily = {
 };
 
 export const containers =
-  words(`tasks items rows events assignees targets templates recurring reminders notes folders documents
+  words(`tasks items rows openSlots events assignees targets templates recurring reminders notes folders documents
   employees equipment inventory cities city shifts slots availability history days leads interviews
   sources recruiters summary stats totals total average decade1 decade2 decade3 report payroll payouts
   earnings mentees results data entries checklist categories ratings funnel note document employee

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { amount, integer, lines, money, month, phone } from "./values";
+import { amount, integer, lines, money, month, phone, wholeMoney } from "./values";
 
 test.each([
   ["12,5", 1250],
@@ -14,6 +14,7 @@ test.each(["12.345", "1 000", "-5", "", "1,2,3"])("the sum «%s» is refused", (
 
 test("values are never guessed at", () => {
   expect(() => money("90071992547409.92", "сумму")).toThrow("Слишком большая сумма");
+  expect(() => wholeMoney("1000,50", "сумму")).toThrow("Введите сумму без копеек");
   expect(() => integer("1.5", "длительность")).toThrow("Проверьте длительность");
   expect(() => month("2026-13")).toThrow("Выберите месяц");
   expect(() => phone("+7 900 555")).toThrow("Некорректный номер телефона");

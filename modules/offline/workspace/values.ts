@@ -20,6 +20,13 @@ export function money(value: unknown, label: string): number {
   return demandSafe(Number(whole + fraction.padEnd(2, "0")), "Слишком большая сумма");
 }
 
+/** The same without a fraction: the server refuses one hours later, as no screen of money enters any. */
+export function wholeMoney(value: unknown, label: string): number {
+  const minor = money(value, label);
+  if (minor % 100) throw new Error("Введите сумму без копеек");
+  return minor;
+}
+
 /** Minor units as a field's text. */
 export function amount(minor: unknown): string {
   return (Number(minor ?? 0) / 100).toFixed(2);

@@ -102,6 +102,8 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   let actor = "";
   let scope: string | undefined;
   let newest = 0;
+  /** Whose region the server shows to whoever names nobody. Only that one is kept on the device. */
+  let unaskedUid = "";
   let sharedRequest: { key: string; isCurrent: StillCurrent; answer: Promise<Answer> } | undefined;
   /** True while what was chosen when the month was admitted is still chosen. */
   let isAdmittedFor: StillCurrent = () => false;
@@ -141,14 +143,18 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     const now = receiptActor(host.state);
     if (actor && actor !== now) {
       forget();
+      unaskedUid = "";
       Object.assign(selection, firstSelection(), { view: selection.view });
       options.personChanged();
     }
     actor = now;
   }
 
+  const askedUid = () => (selection.uid === unaskedUid ? "" : selection.uid);
+
   function ask(detail: Detail, isSame: StillCurrent, isShared: boolean): Promise<Answer> {
-    const { month, date, isRunningDay, uid } = selection;
+    const { month, date, isRunningDay } = selection;
+    const uid = askedUid();
     const query = { month, detail, ...((!isRunningDay || turnedTo()) && { date }), ...(uid && { view_uid: uid }) };
     const key = JSON.stringify(query);
     if (isShared && sharedRequest?.key === key && sharedRequest.isCurrent()) return sharedRequest.answer;
@@ -214,6 +220,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
       status = { state: "idle", message: "", at: 0 };
       repaint({ isQuiet: false, isSameScope: false });
     }
+    const isUnasked = !askedUid();
     try {
       const answer = await ask(detail, isSame, !isForced);
       if (!isCurrent()) return false;
@@ -223,6 +230,10 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
         options.denied();
       }
       const month = monthOf(answer);
+      const uid = String(month.regional.uid);
+      if (isUnasked || !month.canSelectRegional) unaskedUid = uid;
+      // The server has come to show another region meanwhile: whoever looks at one stays there.
+      if (isUnasked && selection.uid && selection.uid !== uid) return read(how);
       const [{ date, isRunningDay }, { selectedDate }] = [selection, month.regional];
       if (staysOnDay && !turnedTo() && isRunningDay && date && selectedDate > date) {
         turned = { from: date, to: selectedDate };

@@ -7,6 +7,7 @@ import { dottedDate } from "../../../../lib/domain/dates";
 import { GAMIF_PERIOD_LABEL } from "../../../../lib/domain/game-periods";
 import { formatNumber } from "../../../../lib/domain/money";
 import { asRecord, isRecord } from "../../../../lib/parse";
+import { lessonTextHtml } from "../../../../lib/screen/lesson-text";
 import { type Fields, isDay, isScalar, isText } from "../shapes";
 import { CAPTIONS, STATUS_WORDS } from "./captions";
 import { codeWord, isBareCode } from "./code-words";
@@ -48,6 +49,18 @@ const withDots = (text: string) =>
   text
     .replace(MOMENT, (moment) => new Date(moment).toLocaleString("ru-RU"))
     .replace(/\b\d{4}-\d\d(-\d\d)?\b/g, dottedDate);
+/** What the screens ask for by a code. */
+const VIEWS: Readonly<Record<string, string>> = {
+  all: "все",
+  directory: "краткий",
+  plans: "планы",
+  summary: "сводка",
+  "summary-day": "сводка дня",
+  workday: "рабочий день",
+  transfers: "переводы",
+  "team-only": "команда",
+  analysis: "анализ",
+};
 export const contextWords = (context: string) =>
   withDots(
     context
@@ -55,6 +68,9 @@ export const contextWords = (context: string) =>
         label.concat(code === "all" ? "все" : knownCityTitle(code)),
       )
       .replace(/(Период: )([a-z]+)/, (_, label: string, code: string) => label.concat(GAMIF_PERIOD_LABEL[code] ?? code))
+      .replace(/((?:Вид списка|Раздел): )([a-z-]+)/, (_, label: string, code: string) =>
+        label.concat(VIEWS[code] ?? code),
+      )
       .replace(/ · Начало страницы: 0\b/, ""),
   );
 
@@ -64,7 +80,8 @@ function contextHtml(context: string): Html[] {
     .split(" · ")
     .map((part, index) => {
       const [label, value] = part.split(/: (.*)/s);
-      const shown = value === "все" ? html`<span>${value}</span>` : value && typed(value);
+      const isOurs = value && Object.values(VIEWS).includes(value);
+      const shown = isOurs ? html`<span>${value}</span>` : value && typed(value);
       return html`${index > 0 && " · "}<span>${label}</span>${shown && html`: ${shown}`}`;
     });
 }
@@ -76,6 +93,8 @@ function fieldValue(path: string, key: string, value: unknown): Html | string | 
   const text = String(value);
   const word = STATUS_WORDS.get(text) ?? codeWord(path, key, text);
   if (!word && isBareCode(key, value)) return undefined;
+  if (key === "body" && path.startsWith("/api/academy/"))
+    return html`<div class="acad-text">${lessonTextHtml(text)}</div>`;
   return word ?? typed(CAPTIONS.get(key) === "Город" ? knownCityTitle(text) : withDots(text));
 }
 
@@ -105,8 +124,8 @@ function drawData(data: unknown, drawing: Drawing, depth: number): Html[] {
   const { headers, rows } = data;
   const entries = Object.entries(data);
   const isTablePart = (key: string) => Array.isArray(headers) && (key === "headers" || key === "rows");
-  // Names of pictures, under captions that promise dates.
-  const isLeftOut = (key: string) => key === "leaderboardMemes" || isTablePart(key);
+  // Names of pictures, under captions that promise dates, and a right of the reader's own.
+  const isLeftOut = (key: string) => ["leaderboardMemes", "offlineActor"].includes(key) || isTablePart(key);
   return [
     ...(Array.isArray(headers) && headers.length && Array.isArray(rows) ? [table(headers, rows, drawing)] : []),
     ...entries.flatMap(([date, note]) => (isDay(date) && isText(note) ? card({ date, note }, drawing) : [])),

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../../../lib/async";
 import { globals } from "../../../../lib/globals";
-import { coldTab, emptyDevice, signedInTab } from "../reads.fixture";
+import { coldTab, emptyDevice, MANAGER, signedInTab } from "../reads.fixture";
 import { showViewer } from "./dialog";
 
 const viewer = () => document.getElementById("tarkel-offline-saved-view");
@@ -74,6 +74,55 @@ test("a code is shown in words, as its folder's name, or not at all", async () =
   expect(await reads.openSaved()).toBe(true);
   expect(textsOf("[data-saved-section]")).toEqual(["Документы · Папка: Договоры"]);
   expect(textsOf("[data-saved-content] dl:last-child dd")).toEqual(["Аренда", "Руководитель"]);
+});
+
+test.each<[string, object, string, string]>([
+  [
+    "/api/operations/day-plan?city=c1&date=today",
+    { city: "c1", businessDate: "2026-07-16" },
+    "План рабочего дня · Город: c1 · Дата: 16.07.2026",
+    "c116.07.2026",
+  ],
+  [
+    "/api/employees?city=c1&projection=directory",
+    { employees: [{ full_name: "Вера Зимина" }] },
+    "Команда · Город: c1 · Вид списка: краткий",
+    "Вера Зимина",
+  ],
+  [
+    "/api/tasks/assignees",
+    {
+      offlineCreateFilesProtocol: 3,
+      offlineActor: { uid: "7", aid: null, employeeId: null, readOnly: false, role: "manager", cities: ["c1"] },
+      offlineExpiresAt: Date.now() + 3_600_000,
+      assignees: [{ full_name: "Вера Зимина" }],
+    },
+    "Исполнители задач · Раздел в сохранённом контексте",
+    "Вера Зимина",
+  ],
+])("%s: neither codes nor the reader's own rights are shown", async (address, reply, section, records) => {
+  const { reads, read } = signedInTab();
+  await read(address, { ok: true, ...reply });
+  expect(await reads.openSaved()).toBe(true);
+  expect(textsOf("[data-saved-section]")).toEqual([section]);
+  expect(textsOf(".saved-reads-records dd, .saved-reads-records > p").join("")).toBe(records);
+});
+
+test("a photographer finds the free times of a week, and a lesson as its author has laid it out", async () => {
+  const { reads, read } = signedInTab({ profile: { ...MANAGER, role: "employee", employee_id: "101" } });
+  await read("/api/my/open-slots?week=2026-07-20", {
+    ok: true,
+    openSlots: [{ slotDate: "2026-07-21", slotTime: "13:00" }],
+  });
+  await read("/api/academy/lesson?id=5", { ok: true, lesson: { title: "Свет", body: "**Тень**\n- слева\n- справа" } });
+  expect(await reads.openSaved()).toBe(true);
+  await page.getByRole("button", { name: /урок/ }).click();
+  expect([textsOf(".saved-reads-records b"), textsOf(".saved-reads-records li")]).toEqual([
+    ["Тень"],
+    ["слева", "справа"],
+  ]);
+  await page.getByRole("button", { name: /Свободные смены/ }).click();
+  expect(textsOf(".saved-reads-records dd")).toEqual(["21.07.2026", "13:00"]);
 });
 
 test("the viewer stays while the rooms of the chat are only confirmed, and goes with a lost one", async () => {

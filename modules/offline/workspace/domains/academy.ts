@@ -1,5 +1,7 @@
+import { html } from "../../../../lib/dom/html";
 import { globals } from "../../../../lib/globals";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
+import { lessonTextHtml } from "../../../../lib/screen/lesson-text";
 import { buttonHtml } from "../../../../lib/screen/look/controls";
 import type { Desk, SectionForms } from "../desk";
 import { addEntry, addLine, type Row } from "./listing";
@@ -32,7 +34,9 @@ function addEditorDoor(place: Element, desk: Desk): void {
 }
 
 async function addLesson(place: Element, lesson: Row, desk: Desk): Promise<void> {
-  const entry = addEntry(place, asText(lesson.title) || "Урок", [lesson.body]);
+  const entry = addEntry(place, asText(lesson.title) || "Урок");
+  const text = html`<div class="acad-text">${lessonTextHtml(asText(lesson.body))}</div>`;
+  entry.insertAdjacentHTML("beforeend", text.markup);
   for (const { title } of asRecords(lesson.externalMedia)) {
     addEntry(entry, asText(title) || "Внешний видеоплеер", ["Просмотр через внешний плеер доступен при подключении"]);
   }

@@ -292,7 +292,11 @@ function addCityOffers(place: Element, section: Section, desk: Desk): void {
     selectCurrent: ({ fields, baseline }) =>
       arenaCreateCurrent("city_pair", daysOf(baseline, [city, asText(fields.opponentCity)])),
   });
-  const all = (fields: Values) => [city, ...listOf(fields.participantCityCodes).filter((code) => code !== city)];
+  function all(fields: Values): string[] {
+    const others = listOf(fields.participantCityCodes).filter((code) => code !== city);
+    if (!others.length) throw new Error("Выберите минимум два города");
+    return [city, ...others];
+  }
   offerCompetition(place, section, desk, {
     ...common,
     key: `arena-city-group:${city}`,

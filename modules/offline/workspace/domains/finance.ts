@@ -4,7 +4,7 @@ import { actingRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormDesign } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
-import { amount, money, month, reason } from "../values";
+import { amount, month, reason, wholeMoney } from "../values";
 import { addLine, listing, type Row } from "./listing";
 
 const APPROVALS = [
@@ -53,7 +53,7 @@ function payoutOffer(entityKey: string, city: string, people: [string, string][]
       if (!people.some(([id]) => id === fields.employee_id)) {
         throw new Error("Сотрудник отсутствует в исходном каталоге");
       }
-      const sum = money(fields.amount, "сумму выплаты");
+      const sum = wholeMoney(fields.amount, "сумму выплаты");
       if (!sum) throw new Error("Выплата должна быть больше нуля");
       const { employee_id, note } = fields;
       return { city, employee_id, month: month(fields.month), amount: sum / 100, note };
@@ -190,7 +190,7 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
       ],
       initial: { amount: amount(check.amount_minor) },
       build(draw) {
-        const minor = money(draw.fields.amount, "сумму чека");
+        const minor = wholeMoney(draw.fields.amount, "сумму чека");
         const proof = proofOf(draw);
         const isLower = minor < Number(proof.expected_amount_minor);
         return { ...proof, amount: minor / 100, reason: isLower ? reason(draw.fields.reason) : draw.fields.reason };

@@ -6,6 +6,7 @@ import { readDataUrl } from "../../../../lib/screen/files/content";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { FormDesign } from "../form/design";
 import { FILES } from "../form/files";
+import { reason as demandReason } from "../values";
 import { addEntry, addLine, type Row } from "./listing";
 import { dateText, momentText } from "./words";
 
@@ -31,7 +32,7 @@ function journalId(row: Row): string {
 type Offer = Pick<FormDesign, "title" | "files" | "operation" | "path"> & {
   name: string;
   label: string;
-  body(reason: unknown, files: readonly File[]): object | Promise<object>;
+  body(reason: string | string[] | undefined, files: readonly File[]): object | Promise<object>;
 };
 
 function offersFor(row: Row, id: string, { value }: Section): Offer[] {
@@ -57,7 +58,7 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
     path: "/api/audit-review/submit",
     async body(reason, [chosen]) {
       const file = await readEvidence(chosen);
-      return { ...target, reason, ...(file && { file }) };
+      return { ...target, reason: demandReason(reason), ...(file && { file }) };
     },
   };
   const resolve: Offer = {
@@ -66,7 +67,7 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
     label: "Результат",
     operation: "audit.review.resolve",
     path: "/api/audit-review/resolve",
-    body: (reason) => ({ ...target, reason }),
+    body: (reason) => ({ ...target, reason: demandReason(reason) }),
   };
   const reopen: Offer = {
     name: "reopen",
@@ -74,7 +75,7 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
     label: "Причина",
     operation: "audit.review.reopen",
     path: "/api/audit-review/reopen",
-    body: (reason) => ({ ...target, reason }),
+    body: (reason) => ({ ...target, reason: demandReason(reason) }),
   };
   return [
     ...(rights.canUndo && asRecord(row.undo).available ? [undo] : []),

@@ -4,6 +4,8 @@ import type { Reply } from "../../../../contracts/reply";
 import { forgetCopies } from "../../../../lib/device-copies";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { settleCity } from "../../../../server/cities/archive.fixture";
+import { cityByCode } from "../../../../server/ground/rights";
+import type { City } from "../../../../server/ground/world";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../../server/in-process";
 import { mountScreen } from "../../../../tests/support/mount-screen";
 
@@ -127,9 +129,9 @@ const PROPOSALS: Readonly<Record<string, Proposal>> = {
     reads: [financeRead("payroll")],
     section: FINANCE,
     form: "Выплата сотруднику (сохранённый каталог)",
-    fill: { Сотрудник: "101", "Месяц выплаты": MONTH, "Сумма выплаты": "1000,50", Комментарий: "без связи" },
+    fill: { Сотрудник: "101", "Месяц выплаты": MONTH, "Сумма выплаты": "1000,00", Комментарий: "без связи" },
     look: payouts("без связи"),
-    done: [[1000.5, expect.stringContaining("Анна Ветрова")]],
+    done: [[1000, expect.stringContaining("Анна Ветрова")]],
   },
   "a payout's comment": {
     reads: [financeRead("payroll")],
@@ -678,6 +680,55 @@ test("a discrepancy that is decided without a network says what it is about, whe
   await globalThis.TarkelOfflineOperations?.open();
   const titles = () => [...document.querySelectorAll("#offlineWorkspace h4")].map(({ textContent }) => textContent);
   await expect.poll(titles).toContain("Недостача по ревизии: Sony A57 · 13.07.2026 · 12\u00a0000\u00a0₽");
+});
+
+test.each<[string, Pick<Proposal, "reads" | "section" | "form" | "fill">]>([
+  [
+    "Укажи причину изменения",
+    { reads: ["/api/integrity-center"], section: HISTORY, form: "Зафиксировать результат разбора" },
+  ],
+  [
+    "Введите сумму без копеек",
+    {
+      reads: [financeRead("payroll")],
+      section: FINANCE,
+      form: "Выплата сотруднику (сохранённый каталог)",
+      fill: { Сотрудник: "101", "Месяц выплаты": MONTH, "Сумма выплаты": "1000,50" },
+    },
+  ],
+  [
+    "Выберите минимум два города",
+    {
+      reads: [ARENA],
+      section: "Арена",
+      form: "Новое групповое соревнование городов",
+      fill: { "Города (включая Северогорск)": [CITY], ...STAKE },
+    },
+  ],
+])("what the server would refuse hours later is refused at once: %s", async (words, proposal) => {
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server: startInProcess() });
+  await readAll(proposal.reads);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm(proposal.form);
+  await fillIn(block, proposal.fill ?? {});
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toBe(`${words} · исходная форма сохранена`);
+  expect(await globalThis.TarkelPWA?.queuedEntries()).toEqual([]);
+});
+
+test("a city competes neither with an archived one nor for another currency", async () => {
+  const server = startInProcess();
+  cityByCode(server.world, "zarechye").isArchived = true;
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server });
+  await readAll([ARENA]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  const block = await openForm("Новое соревнование городов");
+  const [rivals] = block.querySelectorAll("select");
+  const isFit = ({ code, currencyCode, isArchived }: City) => code !== CITY && currencyCode === "RUB" && !isArchived;
+  const fit = server.world.cities.filter(isFit).map(({ code }) => code);
+  expect([...(rivals?.options ?? [])].map(({ value }) => value).sort()).toEqual(fit.sort());
 });
 
 /** Marks the line as the person in the cellar does. */

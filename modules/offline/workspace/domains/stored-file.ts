@@ -33,7 +33,8 @@ function viewOf({ mime, url, title }: StoredFileHandle, { download }: FileTexts)
     return Object.assign(document.createElement(family), { src: url, controls: true, preload: "none", title });
   }
   const { label, extension } = download(mime);
-  const link = Object.assign(document.createElement("a"), { href: url, download: title + extension, className: "btn" });
+  const name = title.toLowerCase().endsWith(extension) ? title : title + extension;
+  const link = Object.assign(document.createElement("a"), { href: url, download: name, className: "btn" });
   link.textContent = label;
   return link;
 }

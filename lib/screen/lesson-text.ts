@@ -1,7 +1,8 @@
 // A lesson's text as its author types it: plain lines, of which some mean a list, a heading, a warning, a tip or a video.
-import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/dom/html";
-import { icon } from "../../../lib/dom/icon";
+import type { Html } from "../../contracts/html";
+import { html } from "../dom/html";
+import { icon } from "../dom/icon";
+import "./lesson-text.css";
 
 const BULLET = /^[•▪●\-–—]\s+(\S.*)$/;
 const NUMBERED = /^\d{1,2}[.)]\s+(\S.*)$/;
