@@ -105,11 +105,13 @@ it("a plan whose city was taken away says so, and the server is asked for it onl
 
 it("a colleague's change meanwhile is left to the person, with what they typed", async () => {
   const editor = await openEditor();
-  const { colleague, second, savedRow } = editor;
+  const { colleague, first, second, savedRow } = editor;
   await typeSums(editor);
   await closeKeepingTheQueue();
   await colleague.patch(second.name, { minimumTargetMinor: 600_000 });
   editor.setOnline(true);
+  // It is refused once, too, and goes on by itself.
+  await expect.poll(async () => String((await savedRow(first)).targets.minimumMinor / 100)).toBe(SUMS[0]);
   await expect.poll(async () => (await waitingEntries()).map(({ conflict }) => Boolean(conflict))).toEqual([true]);
   expect((await savedRow(second)).targets.minimumMinor).toBe(600_000);
   await globals.openDeviceQueue();

@@ -2,7 +2,7 @@
 import { closest } from "../../../lib/dom/dom";
 import { isControl } from "../../../lib/dom/patch-fields";
 import { cancelAutosave, schedule } from "../autosave";
-import { draftKeyOf, editingField, type PlanField, settleEditing } from "../editing";
+import { draftKeyOf, editingField, enterField, type PlanField, settleEditing } from "../editing";
 import { input } from "../input";
 import { type DayPlanEditorState, type EditorPlace, mobile } from "../state";
 import { persist } from "../stored";
@@ -100,6 +100,13 @@ function listenToPointer(on: On, dialog: HTMLElement, room: PlanRoom): void {
     state.pointerActive = true;
     if (closest(event, KEEPS_FOCUS)) event.preventDefault();
     if (state.pointPicker && !closest(event, COMBOBOX)) closePointList(state);
+  });
+  // On a phone the arrow opens the list only; the next tap is what goes into its field.
+  on(dialog, "mousedown", (state, event) => {
+    const { target: field } = event;
+    if (!isControl(field) || field === document.activeElement || state.pointPicker?.id !== draftKeyOf(field)) return;
+    event.preventDefault();
+    enterField(field);
   });
   on(window, "pointerup", (state, event) => {
     // A paint between the release and the click would move the button from under the finger.

@@ -70,6 +70,18 @@ test("a point is found by a variant of its name and chosen with the keys", async
   expect((await savedRow(first)).locationName).toBe("Парк «Сосны»");
 });
 
+test("on a phone, too, a point that is typed into its opened list takes the old one's place", async () => {
+  await onPhone();
+  const { first } = await openEditor();
+  await press(`select-row="${first.id}"`);
+  const field = fieldOf(first.id, "locationName");
+  await userEvent.fill(field, "Причал");
+  await press(`point-toggle="${first.id}"`);
+  await userEvent.click(field);
+  await userEvent.keyboard("У моста");
+  expect(field.value).toBe("У моста");
+});
+
 test("who is at work already is not moved by the plan, which leads to their shift", async () => {
   await onLaptop();
   const { server, colleague, openPlan } = await mountEditor("manager", undefined, TEST_DATE);
