@@ -118,6 +118,25 @@ test("no part of a phone's top bar covers another, down to the smallest phone", 
   }
 });
 
+test("on a tablet a hidden block is brought back in the editor, wherever its button stands", async ({ app }) => {
+  const page = await app.open("owner");
+  await page.setViewportSize({ width: 800, height: 1000 });
+  for (const [route, editor] of [
+    ["payroll", "#payrollBlocks"],
+    ["shifts", "#sfbStrip"],
+    ["finance", "#finbStrip"],
+    ["points", "#pbStrip"],
+  ] as const) {
+    await page.goto(`/#${route}`);
+    await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+    await page.locator(".view-more:not([open]) > summary:visible").click();
+    await page.locator(`${editor}Btn`).click();
+    const block = page.locator(`${editor}Pop [data-rblock-key]`).first();
+    await block.setChecked(false);
+    await block.setChecked(true);
+  }
+});
+
 test("the chat's button, which comes late, moves no other button of the top bar", async ({ app }) => {
   for (const [login, phone] of [
     ["manager", true],

@@ -327,6 +327,16 @@ test("colleagues see each other, the card that one is typing in, and who changed
   await expect(owner).toHaveURL(/#tasks$/);
 });
 
+test("on a phone the menu says how many colleagues are there, and opens their list", async ({ app }) => {
+  await openWorkday(app, "manager");
+  const page = await app.open("owner", { phone: true });
+  await page.getByRole("link", { name: "Ещё" }).tap();
+  await button(page, "Сейчас в сети · 1").tap();
+  await button(page, "Открыть профиль: Ольга Громова").tap();
+  await button(page, "Открыть экран").tap();
+  await expect(page).toHaveURL(/#today$/);
+});
+
 test("presence that could not be loaded is asked for again, and then starts", async ({ app }) => {
   const script = { path: "/assets/js/presence.js" };
   const refused = app.switches.refuse(script, 503);

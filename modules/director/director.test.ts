@@ -134,6 +134,15 @@ test("the tenge city as the current one changes no figure", async () => {
   expect(before).not.toContain("₸");
 });
 
+test("an opened day hides none of its figures", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(1150, 800);
+  await openSummary();
+  await openYesterday();
+  const { scrollWidth, clientWidth } = find(`${DRAWER} .strip`);
+  expect(scrollWidth).toBe(clientWidth);
+});
+
 test("an unchanged minute touches no figure, and a check marks those that it changed", async () => {
   const { server, reload } = await openSummary();
   const { switches } = server;

@@ -284,3 +284,16 @@ test("on a phone the bar for many photos neither moves nor covers the tick of th
   await soon(() => document.querySelector("[data-gm-bulk-apply]")).toBeTruthy();
   expect(under()).toBe(next);
 });
+
+test("four upright photos side by side are all in sight with their captions", async () => {
+  await page.viewport(1280, 800);
+  await openReview("Пара на закате");
+  for (const place of [0, 1, 2, 3]) pressNth("compare", place);
+  press("compare-mode");
+  const upright = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="600" height="900"/>`;
+  const photos = [...document.querySelectorAll<HTMLImageElement>(".gm-comparison img")];
+  await Promise.all(photos.map((photo) => Object.assign(photo, { src: upright }).decode()));
+  const { bottom } = find(".gm-view").getBoundingClientRect();
+  const captions = [...document.querySelectorAll("#gmViewerDialog figcaption")];
+  expect(captions.filter((caption) => caption.getBoundingClientRect().bottom <= bottom)).toHaveLength(4);
+});

@@ -27,6 +27,10 @@ function partsHtml(...parts: (string | undefined)[]): Html {
   return html`${parts.filter(Boolean).map((part, index) => html`${index > 0 && " · "}<span>${part}</span>`)}`;
 }
 
+function countText(people: readonly PresenceEntry[]): string {
+  return `Сейчас в сети · ${people.length}`;
+}
+
 export function avatarHtml(person: PresenceEntry, size = "", title = person.name): Html {
   const photo = person.avatar && html`<img data-key="${person.avatar}" src="${person.avatar}" alt="">`;
   return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}"><span data-i18n-skip>${initialsOf(person.name) || "?"}</span>${photo}</span>`;
@@ -38,6 +42,10 @@ export function stackHtml(people: readonly PresenceEntry[], room: number): Html 
     .map((one) => avatarHtml(one, "", joined(one.name, placeOf(one), cityTitleOf(one))));
   const rest = people.slice(room).map(({ name }) => name);
   return html`<span class="presence-dot"></span>${faces}${rest.length > 0 && html`<span class="avatar presence-more" title="${rest.join(", ")}">+${rest.length}</span>`}`;
+}
+
+export function lineHtml(people: readonly PresenceEntry[]): Html {
+  return html`<span class="presence-dot"></span>${countText(people)}`;
 }
 
 function headHtml(title: string, closeLabel: string, back?: Html): Html {
@@ -59,7 +67,7 @@ function rowHtml(person: PresenceEntry): Html {
 }
 
 export function listHtml(people: readonly PresenceEntry[]): Html {
-  return html`${headHtml(`Сейчас в сети · ${people.length}`, "Закрыть список руководителей")}${people.map(rowHtml)}`;
+  return html`${headHtml(countText(people), "Закрыть список руководителей")}${people.map(rowHtml)}`;
 }
 
 function activityText(seconds: number): string {

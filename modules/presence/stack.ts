@@ -1,10 +1,11 @@
 // The faces in the top bar, and the popover that lists the people and shows where one of them is.
 import { closest, onAttention } from "../../lib/dom/dom";
+import { setMobileMenu } from "../../lib/dom/mobile-menu";
 import { paint } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
 import { host, state } from "./page";
-import { listHtml, profileHtml, stackHtml } from "./people-markup";
+import { lineHtml, listHtml, profileHtml, stackHtml } from "./people-markup";
 
 const ROW = "[data-presence-uid]";
 
@@ -16,6 +17,11 @@ let profileUid = "";
 
 function popover(): HTMLElement | undefined {
   return globals.elements.presencePopover;
+}
+
+/** On phones, whose bar has no room for faces, the menu has a line in their place. */
+function menuLine(): HTMLElement | null {
+  return document.getElementById("presenceLine");
 }
 
 function isOpen(): boolean {
@@ -50,6 +56,8 @@ export function renderPresenceStack(): void {
   if (!stack) return;
   stack.toggleAttribute("hidden", !people.length);
   paint(stack, stackHtml(people, ONE_FACE.matches ? 1 : 5));
+  menuLine()?.toggleAttribute("hidden", !people.length);
+  paint(menuLine(), lineHtml(people));
   stack.setAttribute("aria-label", `Сейчас в сети: ${people.map(({ name }) => name).join(", ")}`);
   if (!people.length) setOpen(false);
   else if (isOpen()) renderPresencePopover();
@@ -120,9 +128,14 @@ export function wireStack(onOpen: () => void): void {
     toggle();
     focusInPopover(ROW);
   });
+  menuLine()?.addEventListener("click", () => {
+    setMobileMenu(false);
+    toggle();
+    focusInPopover(ROW);
+  });
   popover()?.addEventListener("click", handlePopoverClick);
   popover()?.addEventListener("keydown", moveBetweenRows);
-  onAttention((event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
+  onAttention((event) => isOpen() && !closest(event, ".presence-wrap, .presence-line") && setOpen(false));
   document.addEventListener("keydown", (event) => event.key === "Escape" && isOpen() && closeToStack());
   ONE_FACE.addEventListener("change", renderPresenceStack);
 }

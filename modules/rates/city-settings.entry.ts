@@ -37,6 +37,7 @@ export default defineEntry({
       citySettingsDialog: "dialog",
       citySettingsTitle: "element",
       citySettingsNotice: "element",
+      citySettingsChatsNotice: "element",
       cityRatesForm: "form",
       cityRatesScope: "element",
       cityRatesGrid: "element",
@@ -74,6 +75,7 @@ export default defineEntry({
         showChats(chatsOf(reply));
         chatsForm.markClean();
       },
+      notice: () => elements.citySettingsChatsNotice,
       failure: "Не удалось загрузить чаты",
     });
 

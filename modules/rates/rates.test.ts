@@ -86,6 +86,16 @@ test("the factory values take the place of what was typed and not saved", async 
   expect(find("#cityRatesForm [data-rate-label='tier-Н-0']").textContent).toMatch(/^до 6\s000 ₽$/);
 });
 
+test("chats that can't be read say so in a city's settings, and come with the next try", async () => {
+  const { server } = await mountScreen("settings", "owner");
+  const fault = server.switches.refuse({ path: "/api/admin/tg-chats" }, 503);
+  await globals.openCitySettings({ code: "primorsk", title: "Приморск" }, "chats");
+  expect(textOf("#citySettingsDialog")).toContain("Не удалось загрузить чаты");
+  fault.off();
+  find("#citySettingsChatsNotice [data-error-retry]").click();
+  await expect.poll(() => find("#cityChatsForm").hidden).toBe(false);
+});
+
 test("one city's percent changes that city alone; who only sees rates can save none", async () => {
   const { toasts, stored, server } = await openRates();
   await globals.openCitySettings({ code: "primorsk", title: "Приморск" });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { shortTenure, tmbFmtK } from "./format";
@@ -51,6 +51,12 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
   expect(textOf("#tmbCount")).toContain("из 18");
   click("#tmbFilters [data-tmb-filter=all]");
   expect(textOf("#tmbCount")).toBe("18 человек");
+});
+
+test("in a low window the tiles that are being chosen are in sight", async () => {
+  await mountScreen("team", "manager");
+  await page.getByRole("button", { name: "Плитки" }).click();
+  expect(at("#tmbStrip")?.checkVisibility()).toBe(true);
 });
 
 test("takings that a broken server kept away come with the next refresh of the roster", async () => {

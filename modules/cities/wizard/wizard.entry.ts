@@ -5,6 +5,7 @@ import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { noteMoved } from "../../../lib/dom/not-taken";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { actorRefOf } from "../../../lib/domain/identity";
@@ -57,6 +58,7 @@ export default defineEntry({
       cityCreateTeamEditor: "element",
       cityCreatePreflight: "element",
       cityCreateProgress: "element",
+      cityCreateFoot: "element",
       cityCreateBack: "button",
       cityCreateOpenPassport: "button",
       cityCreateRates: "button",
@@ -157,7 +159,8 @@ export default defineEntry({
       const { label, icon: name, isHidden = false } = primary();
       button.hidden = isHidden;
       button.disabled = isBusy;
-      patch(button, html`${icon(name)}${label}`);
+      // The second click of a double click was meant for the step before, whichever button lies there now.
+      if (patch(button, html`${icon(name)}${label}`)) noteMoved(elements.cityCreateFoot);
     }
 
     function go(next: Step): void {

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { AdminCitiesReply } from "../../../contracts/cities";
+import { sleep } from "../../../lib/async";
+import { MEANT_MS } from "../../../lib/dom/not-taken";
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -37,6 +39,24 @@ async function press(next: string): Promise<void> {
 test("a city gets its code from its name", () => {
   const codes = ["Москва", "Нижний Новгород", "Мінск", " Объездная, 5! "].map(citySlugFromTitle);
   expect(codes).toEqual(["moskva", "nizhniy_novgorod", "m_nsk", "obezdnaya_5"]);
+});
+
+test("a double click goes one step, and creating a city leaves it in sight", async () => {
+  const { server } = await openWizard("Лесной");
+  const asked = (path: string) => server.switches.requests({ method: "POST", path }).length;
+  const doubleClick = async (button: HTMLElement) => {
+    await sleep(MEANT_MS);
+    await userEvent.dblClick(button);
+  };
+  await doubleClick(primary());
+  await expect.poll(() => textOf("#cityCreatePrimary")).toBe("Создать город");
+  expect([asked("/api/cities/preflight"), asked("/api/cities")]).toEqual([1, 0]);
+  await doubleClick(find("#cityCreateBack"));
+  expect(shown("team").hidden).toBe(false);
+  await press("preflight");
+  await doubleClick(primary());
+  await expect.poll(() => textOf("#cityCreateProgress")).toContain("Город создаётся");
+  expect([...document.querySelectorAll("dialog[open]")]).toEqual([dialog()]);
 });
 
 test("a new city is followed until it is ready, and is in the switcher at once", async () => {

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import type { MyDayReply, MyDayTeamRow } from "../../../contracts/home";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { globals } from "../../../lib/globals";
@@ -215,6 +216,17 @@ test("the limit is kept on the device, and the click that closes its menu still 
   find('.homeb-race-row[data-homeb-city="aksai"]').click();
   expect(findAll("[data-homeb-best-limit]")).toEqual([]);
   await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai" });
+});
+
+test("a phone lists six until somebody has chosen, and then as many as they chose", async () => {
+  onTestFinished(() => page.viewport(1440, 900));
+  await page.viewport(390, 844);
+  await mountScreen("home", "owner");
+  const listed = () => [textOf("[data-homeb-best-menu]"), findAll(".homeb-person:not(.is-last)").length];
+  expect(listed()).toEqual(["6", 6]);
+  find("[data-homeb-best-menu]").click();
+  find('[data-homeb-best-limit="15"]').click();
+  expect(listed()).toEqual(["15", 15]);
 });
 
 test.each([

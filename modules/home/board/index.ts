@@ -44,7 +44,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
   let isMenuOpen = false;
   let areDaysUnfolded = false;
   let memeSlots: MemeSlots | undefined;
-  let room: number | undefined;
+  let room = 0;
   let fitFrame = 0;
   let placedCities: string[] = [];
 
@@ -100,7 +100,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     // One city races nobody.
     if (host.state.cities.length === 1) elements.homebRace.hidden = true;
     const least = leastRoomBeside(elements.homebRace);
-    const isRoomKnown = least !== undefined && least >= homebOnShiftLimit();
+    const isRoomKnown = least >= homebOnShiftLimit();
     if (isRoomKnown) room = least;
     const changes = [
       hasRaceChanged,

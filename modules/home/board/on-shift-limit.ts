@@ -4,11 +4,13 @@ import { readStored, writeStored } from "../../../lib/storage";
 export const HOMEB_ONSHIFT_LIMITS: readonly number[] = [6, 10, 15, 20];
 const DEFAULT_LIMIT = 10;
 const LIMIT_KEY = "tk:home:on-shift-limit";
-/** The most on a narrow screen, and the least on a wide one. */
+/** As many as a narrow screen lists until somebody has chosen, and the least on a wide one. */
 const SHORT_LIST = 6;
+const NARROW = matchMedia("(max-width: 900px)");
 
 function allowed(value: unknown): number {
-  return HOMEB_ONSHIFT_LIMITS.find((limit) => limit === Number(value)) ?? DEFAULT_LIMIT;
+  const usual = NARROW.matches ? SHORT_LIST : DEFAULT_LIMIT;
+  return HOMEB_ONSHIFT_LIMITS.find((limit) => limit === Number(value)) ?? usual;
 }
 
 export function homebOnShiftLimit(): number {
@@ -19,20 +21,23 @@ export function storeOnShiftLimit(value: string): void {
   writeStored(LIMIT_KEY, String(allowed(value)));
 }
 
-/** `room` is how many rows stand beside the race; there is none on a narrow screen. */
-export function rowsShown(limit: number, room: number | undefined): number {
-  return Math.min(limit, Math.max(SHORT_LIST, room ?? 0));
+/** `room` is how many rows stand beside the race. */
+export function rowsShown(limit: number, room: number): number {
+  return Math.min(limit, Math.max(SHORT_LIST, room));
 }
 
-/** Beside a race of as many cities there is room for a list of that length, which needs no measuring. */
-export function leastRoomBeside(race: HTMLElement): number | undefined {
-  return matchMedia("(max-width: 900px)").matches ? undefined : race.querySelectorAll("[data-homeb-city]").length;
+/**
+ * Beside a race of as many cities there is room for a list of that length, which needs no measuring. On a narrow screen nothing stands
+ * beside the list.
+ */
+export function leastRoomBeside(race: HTMLElement): number {
+  return NARROW.matches ? Number.POSITIVE_INFINITY : race.querySelectorAll("[data-homeb-city]").length;
 }
 
 /** Measures the panels at their own heights: stretched, the race would be as tall as the list that it is to limit. */
-export function roomBeside(panel: HTMLElement, race: HTMLElement): number | undefined {
+export function roomBeside(panel: HTMLElement, race: HTMLElement): number {
   const [grid, row, least] = [panel.parentElement, panel.querySelector("[data-homeb-rank]"), leastRoomBeside(race)];
-  if (!grid || !row || least === undefined) return undefined;
+  if (!grid || !row || NARROW.matches) return least;
   grid.classList.add("is-measured");
   const { top } = panel.getBoundingClientRect();
   const beside = [...grid.children].filter((other) => other !== panel).map((other) => other.getBoundingClientRect());

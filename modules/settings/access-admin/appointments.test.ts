@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
 import { find } from "../../../page/page.fixture";
 import { leaderOf } from "../../../server/cities/leaders";
 import { cityByCode } from "../../../server/ground/rights";
@@ -50,4 +51,10 @@ test("a person who was chosen for one city does not stand as another's", async (
   regional().value = "";
   await cities.selectOptions("Заречье");
   expect(regional().selectedOptions[0]?.text).toBe("Роман Юрьев");
+});
+
+test("whoever comes to name a city's leader finds the list unfolded", async () => {
+  await mountScreen("settings", "owner");
+  await globals.openTeamAccessCity("aksai", { section: "appointments" });
+  expect(find("#cityAppointments").matches("[open]")).toBe(true);
 });

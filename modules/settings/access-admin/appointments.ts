@@ -197,6 +197,7 @@ export function createAppointments(host: Host, accounts: () => readonly AccountA
       shownCity = city;
       render();
     },
+    unfold: () => elements.cityAppointments.toggleAttribute("open", true),
     load: ({ quiet = false } = {}) => (quiet ? read.refresh() : read.load()),
   };
 }

@@ -143,6 +143,7 @@ export function createAccessAdmin(host: Host) {
           : "";
       accessCityFilter.value = newcomer ? "" : code;
       render();
+      if (section === "appointments") appointments?.unfold();
       if (newcomer && !newcomer.protected) editAccount(newcomer.accountKey, code);
       if (employeeId) void openSignIns({ employeeId });
       if (lacksManager) void openSignIns({ managerOf: code });

@@ -11,6 +11,7 @@ import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { centreRow, hasCards, showDrawer } from "../../../lib/screen/look/ledger";
+import { closeViewMore } from "../../../lib/screen/look/view-bar";
 import type { Part, Summary } from "../context";
 import { type Day, hasRegionalDirector, type Month } from "../month/model";
 import type { Cells } from "../table/columns";
@@ -152,7 +153,11 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     click: {
       "sumb-sum": cellSum.toggleMode,
       "sumb-sumclear": cellSum.clear,
-      "sumb-expand-all": drawers.toggleAll,
+      "sumb-expand-all"() {
+        // On a phone the open bar would stay over half of the days.
+        closeViewMore(page);
+        return drawers.toggleAll();
+      },
       "sumb-toggle": drawers.toggle,
       "sumb-goto": openWorkday,
       "sumb-race-city": openRunner,

@@ -48,6 +48,8 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     teamNarrowing: "element",
     teamSummary: "element",
     teamSwitch: "element",
+    tmbStripBtn: "button",
+    tmbStripToggle: "button",
     teamReadStatus: "element",
     tmbFilters: "element",
     teamFilters: "element",
@@ -72,6 +74,10 @@ export function createRosterView({ team, reads, rank, presentation, filters }: S
     title: "Плитки команды",
     blocks: TEAM_TILES,
     getData: blockData,
+  });
+  // In a low window the tiles are folded, and nobody would see what they change.
+  elements.tmbStripBtn.addEventListener("click", () => {
+    elements.tmbStripToggle.ariaExpanded = "true";
   });
   registerRail("team", "Блоки команды", TEAM_BLOCKS, blockData);
 
