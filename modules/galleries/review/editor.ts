@@ -39,7 +39,7 @@ function ratingHtml(rating: number): Html {
 function marksHtml({ annotations }: ReviewValues, isMarking: boolean): Html {
   const marks = annotations.map(({ note }, index) => {
     const name = note ? typed(note) : html`<span>Отметка ${index + 1}</span>`;
-    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}" data-requires-write="shown">${name}${icon("x")}</button></li>`;
+    return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}" data-requires-write="shown">${name}<span data-requires-write>${icon("x")}</span></button></li>`;
   });
   return html`<div class="gm-field-head">
       <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark data-requires-write>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>
