@@ -440,6 +440,19 @@ test("who works through the morning is told that a new day has begun, and goes o
   await expect.poll(() => [globals.state.date, textOf("#workdayTurned")]).toEqual([addDaysIso(TEST_DATE, 1), ""]);
 });
 
+test("a shift that came while the caret was in a field is told of as new only for as long as it is there", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  await type('.beta-row [data-field="revenue"]', "12000");
+  const colleague = server.api("admin");
+  const about = { city: "severogorsk", date: TEST_DATE, client_key: "new", employee_name: "Дарья Соколова" };
+  const { body } = await colleague.post<{ shift: { id: string } }>("/api/work-day/shift", about);
+  await reload();
+  await expect.poll(() => textOf(".new-rows")).toBe("Новых: 1");
+  await colleague.post(`/api/work-day/shift/${body.shift.id}/cancel`, { reason: "не вышла" });
+  await reload();
+  await expect.poll(() => document.querySelector(".new-rows")).toBeNull();
+});
+
 test("an archived city's workday offers nothing that the server would refuse, and still takes the proof of a payment", async () => {
   const server = startInProcess();
   await server.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });

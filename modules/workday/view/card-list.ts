@@ -229,13 +229,12 @@ export function paintCards(full = false, isNews = false): void {
   const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed, isYetToStart);
   const choice = [sort, filter, grouped, collapsed].join();
   const newcomers = state.rows.filter(({ id }) => !arrangement?.rowIds.has(id)).length;
-  if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
-    arrangement = arrange(choice, list, grouped);
-    if (newcomers) endTellingOfNew(place);
-  } else if (newcomers) {
-    arrangement.isBehind = true;
+  const stays = hands.busy() && arrangement && mayStay(arrangement, choice, full) ? arrangement : undefined;
+  arrangement = stays ?? arrange(choice, list, grouped);
+  if (stays && newcomers) {
+    stays.isBehind = true;
     tellOfNew(place, newcomers);
-  }
+  } else endTellingOfNew(place);
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());
