@@ -79,6 +79,7 @@ export function markSettled(row: WorkdayRow): void {
   delete row._dirtyMoney;
   delete row._payment;
   delete row._levelTouched;
+  delete row._isTakenBack;
   if (row.employee) delete row._beside;
   delete row._routeDraftDirty;
   delete row._offlinePendingClientKey;
