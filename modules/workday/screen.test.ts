@@ -59,7 +59,7 @@ test("a closed day keeps the pay and the shares by which it was closed, also whe
   const shares = () => textOf("#betaStrip .tile-lines");
   const confirmed = shares();
   expect(confirmed).toMatch(/Админ[1-9]/);
-  server.switches.refuse({ path: /^\/api\/work-day\?/ });
+  server.switches.refuse({ path: /^\/api\/(work-day\?|checks)/ });
   await reload();
   expect(textOf("[data-workday-read-status]")).toContain("Не удалось обновить");
   expect(shares()).toBe(confirmed);
