@@ -453,6 +453,21 @@ test("a shift that came while the caret was in a field is told of as new only fo
   await expect.poll(() => document.querySelector(".new-rows")).toBeNull();
 });
 
+test("the question that a check brings moves no card while the pointer is among them", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  const [first, second] = [0, 1].map((at) => document.querySelectorAll('.beta-row [data-field="revenue"]')[at]);
+  await userEvent.fill(first ?? expect.unreachable(), "90000");
+  await userEvent.tab();
+  await globals.flushWorkdayPending();
+  await userEvent.hover(second ?? expect.unreachable());
+  const asks = () => document.querySelector(".beta-row .workday-note") !== null;
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  await reload();
+  expect([textOf(".beta-row .rev-shown"), asks()]).toEqual([expect.stringMatching(/^90\s700/), false]);
+  await userEvent.hover(find("#closeShiftButton"));
+  await expect.poll(asks).toBe(true);
+});
+
 test("an archived city's workday offers nothing that the server would refuse, and still takes the proof of a payment", async () => {
   const server = startInProcess();
   await server.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
