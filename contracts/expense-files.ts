@@ -47,11 +47,13 @@ export interface SharedStagedReply {
 
 declare global {
   interface Globals {
-    /** Any kind but "ad" is an ordinary expense. With a record the dialog corrects it. A new one is the current city's, if not `city`'s. */
+    /**
+     * For a new one of the current city. Any kind but "ad" is an ordinary expense. Pressed where no city's book is open, it
+     * goes first to the city for which something was left unsaved, and then to the one in view.
+     */
     openExpenseDialog(
       kind?: ExpenseKind | "income",
-      editItem?: ExpenseRecord,
-      city?: string,
+      from?: { cityInView: string | undefined },
     ): Promise<boolean | undefined>;
     openRejectedExpenseEditor(item: ExpenseRecord | null | undefined): Promise<boolean | undefined>;
     expenseFormIsSaving?(): boolean | undefined;

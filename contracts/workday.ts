@@ -96,6 +96,8 @@ export interface RowSaveMarks {
   _unansweredSaves?: UnansweredSave[];
   /** Taken over from a draft of an older version: never sent until somebody edits it. */
   _legacyRecovery?: boolean;
+  /** The person has taken its command out of the outbox, and typed nothing since: it makes no shift anew that is gone. */
+  _isTakenBack?: boolean;
   _offlinePendingClientKey?: string;
   _offlineSentFingerprint?: string;
 }

@@ -66,7 +66,7 @@ export function isUnderHand(host: Element): boolean {
 const isResting = () => hand.isOnKeys || since(hand.movedAt) >= REST_MS;
 
 /** Whether the hand is in a list of the host's and can press something there. */
-function isHandIn(host: Element): boolean {
+export function isHandIn(host: Element): boolean {
   const under = underHand();
   if (isReleasing || isResting() || !under || !host.contains(under)) return false;
   // In the gap between two records the pointer is on their parent.

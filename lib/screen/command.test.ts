@@ -114,6 +114,9 @@ test("after no answer the list tells whether the new record is there, and again 
   // One of both arrived late: nothing is sent again.
   expect(await press(listOf(1, 2))).toEqual(["GET", "2"]);
   expect(await press(undefined, listOf(1, 2, 3))).toEqual(["POST", "GET", "2"]);
+  const line = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  expect(await press(undefined, undefined)).toEqual(["POST", "GET", TEXTS.unanswered]);
+  line.mockRestore();
 });
 
 test("a second press does nothing; other values wait their turn, other records do not", async () => {

@@ -166,10 +166,12 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     const equals = earlier ? earlier.equals : (listed.equals ?? equalsShown(listed));
     const late = (earlier || listed.equals) && (await findUnheard(host.transport, listed, equals));
     if (late) return acceptedAs(late, key, true);
+    const hasLeft = navigator.onLine;
     const outcome = await deliver(write, key);
     if (outcome.kind !== "unanswered") return outcome;
     lost.set(key, { deletions: before?.deletions ?? deleted.length, fingerprint, equals });
-    return judgeSilence(outcome, await findUnheard(host.transport, listed, equals));
+    const found = await findUnheard(host.transport, listed, equals);
+    return hasLeft || found !== undefined ? judgeSilence(outcome, found) : outcome;
   }
 
   async function settle(write: Write, slot: string, fingerprint: string, before?: Flight): Promise<Settled> {

@@ -118,6 +118,8 @@ export interface FormDialog<Subject> extends Omit<Modal, "open">, Omit<Form, "me
   finish(): boolean;
   /** The record got its id or a new baseline; what is typed stays. */
   adopt(subject: Subject): void;
+  /** Whether a page that is gone has left texts, by the name of `keptAs`, which come back when it is opened. */
+  hasLeft(name: string): Promise<boolean>;
   /** The record that it is open for. */
   readonly subject: Subject | undefined;
 }
@@ -219,9 +221,11 @@ export function createFormDialog<Subject = void, Values = unknown>(
     return { show, ...change };
   }
 
+  const recordOf = (name: string) => `${dialog.id}:${name}`;
+
   function record(): string | undefined {
     const name = shown && options.keptAs?.(shown.subject);
-    return name && `${dialog.id}:${name}`;
+    return name && recordOf(name);
   }
 
   /** The fields show the record: what was typed over it when the page was lost comes back. */
@@ -272,5 +276,6 @@ export function createFormDialog<Subject = void, Values = unknown>(
       shown &&= { subject: next };
       typed.rename(record());
     },
+    hasLeft: (name) => typed.hasLeft(recordOf(name)),
   };
 }

@@ -23,7 +23,7 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
   const fields = () =>
     [...form.elements].filter(isField).filter((field) => field.name && !field.disabled && field.matches(TEXT_FIELD));
   const texts = (): Texts => Object.fromEntries(fields().map(({ name, value }) => [name, value]));
-  const keyOf = (name: string) => `${KEPT}${name}:${place}`;
+  const keyOf = (name: string, of = place) => `${KEPT}${name}:${of}`;
 
   function store(): void {
     if (!place) return;
@@ -46,15 +46,20 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
     return record && actor ? `${actor}:${record}` : "";
   }
 
-  /** What a page that is gone has left becomes this one's. Of two such texts the other waits for the next form. */
-  function takeOver(isLiving: (name: string) => boolean): void {
-    if (readDurable(keyOf(page.name))) return;
-    const isLeft = (key: string) => {
+  /** Where a page that is gone has left texts of that place. */
+  async function findLeft(of: string): Promise<string | undefined> {
+    // After a power cut local storage lacks the last minute.
+    if (!wasRestored(KEPT)) await restoreDurable(KEPT);
+    const isLiving = await page.whoLives();
+    return durableKeys(KEPT).find((key) => {
       const [name = ""] = key.slice(KEPT.length).split(":", 1);
-      return key === keyOf(name) && !isLiving(name);
-    };
-    const left = durableKeys(KEPT).find(isLeft);
-    if (!left) return;
+      return key === keyOf(name, of) && !isLiving(name);
+    });
+  }
+
+  /** They become this page's. Of two such texts the other waits for the next form. */
+  function takeOver(left: string | undefined): void {
+    if (!left || readDurable(keyOf(page.name))) return;
     page.hold();
     if (writeDurable(keyOf(page.name), readDurable(left)).stored) writeDurable(left, null);
   }
@@ -70,11 +75,9 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
       place = asked;
       saved = texts();
       if (!place) return false;
-      // After a power cut local storage lacks the last minute.
-      if (!wasRestored(KEPT)) await restoreDurable(KEPT);
-      const isLiving = await page.whoLives();
+      const left = await findLeft(asked);
       if (place !== asked) return false;
-      takeOver(isLiving);
+      takeOver(left);
       const kept = asRecord(parseJson(readDurable(keyOf(page.name))));
       const [typed, over] = [asRecord(kept.typed), asRecord(kept.over)];
       const lost = fields().filter(({ name, value }) => name in typed && over[name] === value);
@@ -84,6 +87,12 @@ export function keepTexts(form: HTMLFormElement, signal: AbortSignal) {
         field.dispatchEvent(new Event("input", { bubbles: true }));
       }
       return lost.length > 0;
+    },
+
+    /** Whether `begin` would put something back that a page that is gone has left. */
+    async hasLeft(record: string): Promise<boolean> {
+      const of = placeOf(record);
+      return of !== "" && (await findLeft(of)) !== undefined;
     },
 
     /** These texts were saved. What was typed since is kept on. */

@@ -71,6 +71,17 @@ test("a day whose first paint waits for its read is read without waiting for tha
   expect(await clock.until(page.screen.loadWorkDay(), 5000)).toBe(true);
 });
 
+test("the badge says that a day could not be read of which only the device's draft is on screen", async () => {
+  const { open, clock } = startEvening();
+  const first = await open();
+  first.close();
+  const page = await open({ device: first.device, unloaded: true });
+  page.line.mishapOf = () => "busy";
+  void page.screen.loadWorkDay();
+  await clock.pass(1000);
+  expect([page.state.rows.length > 0, page.seen.badge]).toEqual([true, "read-error"]);
+});
+
 test("a cold start is tried three more times, then the operator is asked", async () => {
   const { open, clock } = startEvening();
   const page = await open({ unloaded: true });

@@ -59,7 +59,7 @@ test("a closed day keeps the pay and the shares by which it was closed, also whe
   const shares = () => textOf("#betaStrip .tile-lines");
   const confirmed = shares();
   expect(confirmed).toMatch(/Админ[1-9]/);
-  server.switches.refuse({ path: /^\/api\/work-day\?/ });
+  server.switches.refuse({ path: /^\/api\/(work-day\?|checks)/ });
   await reload();
   expect(textOf("[data-workday-read-status]")).toContain("Не удалось обновить");
   expect(shares()).toBe(confirmed);
@@ -438,6 +438,34 @@ test("who works through the morning is told that a new day has begun, and goes o
   await press("#workdayManualCheckClose");
   await press("#workdayTurned button");
   await expect.poll(() => [globals.state.date, textOf("#workdayTurned")]).toEqual([addDaysIso(TEST_DATE, 1), ""]);
+});
+
+test("a shift that came while the caret was in a field is told of as new only for as long as it is there", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  await type('.beta-row [data-field="revenue"]', "12000");
+  const colleague = server.api("admin");
+  const about = { city: "severogorsk", date: TEST_DATE, client_key: "new", employee_name: "Дарья Соколова" };
+  const { body } = await colleague.post<{ shift: { id: string } }>("/api/work-day/shift", about);
+  await reload();
+  await expect.poll(() => textOf(".new-rows")).toBe("Новых: 1");
+  await colleague.post(`/api/work-day/shift/${body.shift.id}/cancel`, { reason: "не вышла" });
+  await reload();
+  await expect.poll(() => document.querySelector(".new-rows")).toBeNull();
+});
+
+test("the question that a check brings moves no card while the pointer is among them", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  const [first, second] = [0, 1].map((at) => document.querySelectorAll('.beta-row [data-field="revenue"]')[at]);
+  await userEvent.fill(first ?? expect.unreachable(), "90000");
+  await userEvent.tab();
+  await globals.flushWorkdayPending();
+  await userEvent.hover(second ?? expect.unreachable());
+  const asks = () => document.querySelector(".beta-row .workday-note") !== null;
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  await reload();
+  expect([textOf(".beta-row .rev-shown"), asks()]).toEqual([expect.stringMatching(/^90\s700/), false]);
+  await userEvent.hover(find("#closeShiftButton"));
+  await expect.poll(asks).toBe(true);
 });
 
 test("an archived city's workday offers nothing that the server would refuse, and still takes the proof of a payment", async () => {

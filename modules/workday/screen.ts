@@ -79,9 +79,11 @@ async function reload({ moved, cursorPrimed, currentSince, canContinue }: LiveRe
   // Never side by side: a photographer's first check opens a shift, which the merge has to see.
   const applied =
     isKnown ||
-    (await paintedOnce(
-      async () => (await engine.loadCityChecks({ live: true })) && canContinue() && engine.mergeServerShifts(),
-    ));
+    (await paintedOnce(async () => {
+      const hasChecks = await engine.loadCityChecks({ live: true });
+      // Also without them: else nothing says that the cards grow old.
+      return canContinue() && (await engine.mergeServerShifts()) && hasChecks;
+    }));
   if (!applied || !canContinue()) return false;
   if (moved || cursorPrimed) {
     changedSince = currentSince;

@@ -78,6 +78,7 @@ export function markSettled(row: WorkdayRow): void {
   delete row._unsynced;
   delete row._dirtyMoney;
   delete row._levelTouched;
+  delete row._isTakenBack;
   if (row.employee) delete row._beside;
   delete row._routeDraftDirty;
   delete row._offlinePendingClientKey;

@@ -48,7 +48,7 @@ async function addCityMatch(host: Host): Promise<void> {
 }
 
 function addExpense({ state }: Host, kind: ExpenseKind): unknown {
-  return globals.openExpenseDialog(kind, undefined, globals.screenOf(state.route)?.cityInView?.());
+  return globals.openExpenseDialog(kind, { cityInView: globals.screenOf(state.route)?.cityInView?.() });
 }
 
 const ACTIONS: Readonly<Record<string, Action>> = {

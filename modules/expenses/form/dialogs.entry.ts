@@ -22,9 +22,10 @@ export default defineEntry({
       ...createFilesDialog(host, uploader),
       offerSharedFiles: createChooser(host, dialog.shareFilesToExpense),
       expenseFormIsSaving: dialog.isSaving,
-      openExpenseDialog: async (...asked) => Boolean(dialog.openExpenseDialog(...asked)),
+      openExpenseDialog: async (kind, from) =>
+        Boolean(from ? await dialog.openWhereLeft(kind, from.cityInView) : dialog.openExpenseDialog(kind)),
       async openRejectedExpenseEditor(item) {
-        if (item?.approval === "rejected") return Boolean(dialog.openExpenseDialog(item.kind, item));
+        if (item?.approval === "rejected") return Boolean(dialog.correctExpense(item));
         if (item) host.toast("Расход уже отправлен на одобрение", "info");
         else host.toast("Расход не найден — обнови страницу", "error");
         return false;

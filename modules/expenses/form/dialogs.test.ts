@@ -277,6 +277,27 @@ test("an expense that fails after its form was closed is named, and stands in th
   expect(added()).toMatchObject([{ amount: 3400, files: ["1.pdf"] }]);
 });
 
+test.each([
+  ["an expense without an answer", () => type({ amount: "3400" }), true],
+  ["a typed sum", () => type({ amount: "3400" }), false],
+  ["a receipt", () => drop(pdfs(1)), false],
+])("%s that is left for another city comes first in a form from «+», and in no other city's book", async (...left) => {
+  const [, enter, isSaved] = left;
+  const { server, switches } = await mountDialogs("regional2");
+  const shown = () => [find("#expenseDialogKind").textContent, field("amount").value, stagedCount()];
+  await globals.openExpenseDialog("expense", { cityInView: "aksai" });
+  enter();
+  const form = shown();
+  switches.dropReply({ ...CREATE, times: 1 });
+  if (isSaved) await save();
+  await mountScreen("expenses.dialogs", "regional2", { server });
+  await globals.openExpenseDialog();
+  expect(shown()).toEqual([expect.stringContaining("Приморск"), "", 0]);
+  closeForm();
+  await globals.openExpenseDialog("expense", { cityInView: undefined });
+  await expect.poll(shown).toEqual(form);
+});
+
 const GONE = ["forms", "page", "page (and the outbox is faster than their person)"];
 test.each(GONE)("of two expenses that fail after their %s had gone, both come back", async (gone) => {
   const { added, server, switches } = await mountDialogs();

@@ -11,10 +11,13 @@ export interface SentCreation extends ExpenseFields {
   beside?: readonly string[];
 }
 
-/** One opening of the dialog. What is still under way when it closes keeps its own draft, and touches no other. */
-export interface Draft {
+export interface CityBook {
   readonly city: string;
   readonly kind: ExpenseKind;
+}
+
+/** One opening of the dialog. What is still under way when it closes keeps its own draft, and touches no other. */
+export interface Draft extends CityBook {
   /** For a new expense. */
   readonly offeredDate: string;
   /** Stays through every attempt, so that one opening never makes two expenses. */

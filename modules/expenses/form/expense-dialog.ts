@@ -1,5 +1,5 @@
 // One dialog for both kinds of expense, for a new one and for the correction of a rejected one.
-import type { ExpenseRecord } from "../../../contracts/expenses";
+import type { ExpenseFields, ExpenseRecord } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
@@ -28,7 +28,15 @@ import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { onScreen } from "../on-screen";
 import { createRecognition } from "../recognition/recognize";
-import { type Draft, hasFreshFiles, mayHaveArrived, namedCity, readExpenseFields, rebased } from "./draft";
+import {
+  type CityBook,
+  type Draft,
+  hasFreshFiles,
+  mayHaveArrived,
+  namedCity,
+  readExpenseFields,
+  rebased,
+} from "./draft";
 import { readBook } from "./entry-write";
 import { createHiringFields } from "./hiring-fields";
 import { createKeptFiles } from "./kept-files";
@@ -44,6 +52,8 @@ const UNCONFIRMED = "Сохранение этого расхода не под�
 const NEXT_WAITS = "Не подтверждён и ещё один расход: с ним откроется следующая форма";
 const RECALLED = "Вернулись чеки, которые не были отправлены. Проверь остальные поля";
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
+
+const newIn = ({ city, kind }: CityBook) => `new:${city}:${kind}`;
 
 /** It began with what an earlier form had left, and that is still unsaved. */
 const isRestored = ({ hasWritten, restored }: Draft) => !hasWritten && restored !== undefined;
@@ -100,7 +110,7 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
         creations.offerAgain(draft, values);
         keepFiles(draft);
       }
-      const sum = globals.formatCityMoney(values.amount, draft.city);
+      const sum = sumIn(draft, values);
       const said =
         outcome.kind === "unanswered"
           ? `Сохранение расхода на ${sum} не подтверждено.`
@@ -118,9 +128,14 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
     guard: (): boolean => Boolean(dialog.subject && (hasFreshFiles(dialog.subject) || isRestored(dialog.subject))),
     // To take the receipt's photo a phone may end the page.
-    keptAs: ({ city, kind, editId }: Draft) => editId || `new:${city}:${kind}`,
+    keptAs: (draft: Draft) => draft.editId || newIn(draft),
     closesWhileSending: true,
   });
+
+  function sumIn(draft: Draft, { amount }: ExpenseFields): string {
+    const city = namedCity(host.state, draft);
+    return globals.formatCityMoney(amount, draft.city) + (city && ` (${city})`);
+  }
 
   /** Nobody can press again for it, so the outbox sends the files of an expense that may have been saved. */
   function leave(draft: Draft | undefined): void {
@@ -240,8 +255,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     return true;
   }
 
-  function openExpenseDialog(kind?: string, item?: ExpenseRecord, city = item?.city ?? host.city.code()): Draft {
-    const book = { city, kind: expenseKindOf(kind) };
+  function openIn({ city, kind }: CityBook, item?: ExpenseRecord): Draft {
+    const book = { city, kind };
     const { timezone } = cityFacts(host.state.cities, city);
     const lost = item ? undefined : creations.takeLost(book);
     const correction = item && lostCorrections.get(item.id);
@@ -269,6 +284,21 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
     void renewCategories(draft);
     if (!item) void keptFiles.recall(draft, (files) => takeRecalled(draft, files));
     return draft;
+  }
+
+  const openExpenseDialog = (kind?: string) => openIn({ city: host.city.code(), kind: expenseKindOf(kind) });
+
+  const correctExpense = (item: ExpenseRecord) => openIn(item, item);
+
+  const hasLeft = async (book: CityBook) =>
+    creations.hasLost(book) || (await dialog.hasLeft(newIn(book))) || keptFiles.hasLeft(book);
+
+  /** Whoever finds an empty form for another city types once more what the last one has left. */
+  async function openWhereLeft(asked?: string, cityInView = host.city.code()): Promise<Draft> {
+    const kind = expenseKindOf(asked);
+    const cities = [cityInView, ...host.state.cities.map(({ code }) => code)];
+    const areLeft = await Promise.all(cities.map((city) => hasLeft({ city, kind })));
+    return openIn({ city: cities[areLeft.indexOf(true)] ?? cityInView, kind });
   }
 
   function shareFilesToExpense(downloaded: readonly SharedFileDownload[], kind: string, missed: string[]): void {
@@ -299,5 +329,11 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
 
   askBeforeUnload(host, () => submitsUnderWay > 0 || Boolean(dialog.subject && hasFreshFiles(dialog.subject)));
 
-  return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 || dialog.isSending() };
+  return {
+    openExpenseDialog,
+    openWhereLeft,
+    correctExpense,
+    shareFilesToExpense,
+    isSaving: () => submitsUnderWay > 0 || dialog.isSending(),
+  };
 }

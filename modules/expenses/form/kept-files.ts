@@ -4,14 +4,14 @@ import type { Host } from "../../../contracts/host";
 import { receiptActor } from "../../../lib/domain/receipts";
 import { newClientKey } from "../../../lib/net/client-key";
 import { keepForPage, receiptScope } from "../../../lib/screen/files/kept-receipts";
-import { type Draft, mayHaveArrived } from "./draft";
+import { type CityBook, type Draft, mayHaveArrived } from "./draft";
 
 export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal">) {
   const keys = new Map<File, string>();
   /** Until their expense is refused the outbox has them. */
   const pressed = new WeakSet<File>();
   const kept = keepForPage(signal);
-  const scopeOf = ({ city, kind }: Draft) => receiptScope(receiptActor(state), "/api/expenses", { city, kind });
+  const scopeOf = ({ city, kind }: CityBook) => receiptScope(receiptActor(state), "/api/expenses", { city, kind });
 
   function drop(files: readonly File[]): void {
     for (const file of files) {
@@ -40,6 +40,8 @@ export function createKeptFiles({ state, signal }: Pick<Host, "state" | "signal"
       drop(files);
       for (const file of files) pressed.add(file);
     },
+
+    hasLeft: async (book: CityBook) => (await kept.left(scopeOf(book))).length > 0,
 
     /** What a page that is gone has left. Another tab's form has its own. */
     async recall(draft: Draft, take: (files: File[]) => boolean): Promise<void> {

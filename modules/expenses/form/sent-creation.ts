@@ -5,7 +5,7 @@ import type { Host } from "../../../contracts/host";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
 import { asNumber, asRecord, asRecords, asText, asTexts, parseJson } from "../../../lib/parse";
-import { type Draft, filesOfCreation, type SentCreation } from "./draft";
+import { type CityBook, type Draft, filesOfCreation, type SentCreation } from "./draft";
 
 const KEPT_AS = "tarkel:expense-creation";
 
@@ -31,7 +31,7 @@ function parseFields(fields: Record<string, unknown>): ExpenseFields {
 }
 
 export function createSentCreations({ state }: Pick<Host, "state">) {
-  const placeOf = ({ city, kind }: Pick<Draft, "city" | "kind">) =>
+  const placeOf = ({ city, kind }: CityBook) =>
     JSON.stringify([state.profile && actorRefOf(state.profile), city, kind]);
   const nameOf = (clientKey: string) => `${KEPT_AS}:${clientKey}`;
   /** One that turns out to be typed over an earlier expense gets a key of its own, and leaves the place that it had. */
@@ -59,6 +59,9 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
     return name;
   }
 
+  const stored = (name: string) => asRecord(parseJson(readDurable(name)));
+  const lostOf = (book: CityBook) => lost.filter((name) => stored(name).place === placeOf(book));
+
   function drop(draft: Draft): void {
     const name = places.get(draft) ?? nameOf(draft.clientKey);
     if (readDurable(name) !== null) writeDurable(name, null);
@@ -78,9 +81,10 @@ export function createSentCreations({ state }: Pick<Host, "state">) {
       lost = [...lost, keep(draft, values, unanswered, { files, stagedIds, restoredFiles })];
     },
 
-    takeLost(of: Pick<Draft, "city" | "kind">): LostCreation | undefined {
-      const stored = (name: string) => asRecord(parseJson(readDurable(name)));
-      const [name, ...others] = lost.filter((each) => stored(each).place === placeOf(of));
+    hasLost: (book: CityBook) => lostOf(book).length > 0,
+
+    takeLost(book: CityBook): LostCreation | undefined {
+      const [name, ...others] = lostOf(book);
       if (!name) return undefined;
       const { clientKey, values, unanswered } = stored(name);
       const files = own.get(name) ?? { files: [], restoredFiles: [], stagedIds: new Map() };

@@ -56,6 +56,10 @@ test("the closing takes the ends that are still missing, once it has named them,
   await expect.poll(() => toasts.at(-1), SLOW).toBe("Нет связи с сервером. Закрой смену, когда она вернётся");
   expect(state.rows.filter(({ endedAt }) => !endedAt)).toHaveLength(open.length);
   setOnline(true);
+  const refused = server.switches.refuse({ path: "/api/work-day/commit", times: 1 }, 422);
+  await press("#closeShiftButton");
+  await agree();
+  await refused.hit;
   await press("#closeShiftButton");
   await shows("#confirmDialog[open]", /Конец впишется сам: Анна Ветрова 22:30, /);
   expect(open.filter(({ fields }) => fields.end_time)).toEqual([]);

@@ -170,6 +170,17 @@ export function latestEnd({ startedAt }: Pick<WorkdayRow, "startedAt">, ends: re
   return latest;
 }
 
+/** By row, for the shifts that have none yet. */
+export type Ends = ReadonlyMap<string, string>;
+
+/** The rows as the day closes with them: none ends before a check that has come since its end was proposed. */
+export function withEnds(rows: readonly WorkdayRow[], ends: Ends): WorkdayRow[] {
+  return rows.map((row) => {
+    const end = ends.get(row.id);
+    return row.endedAt.trim() || !end ? row : { ...row, endedAt: latestEnd(row, [end, row._lastCheckTime]) };
+  });
+}
+
 export interface InvalidAmount {
   id: string;
   field: "revenue" | "bonus" | "plan";

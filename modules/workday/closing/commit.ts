@@ -11,7 +11,7 @@ import { hasBeenRefused } from "../commands/outbox";
 import { engine, host, state } from "../page";
 import { paintBoard } from "../view/board";
 import { BEHIND_REFUSED } from "../writes";
-import { buildShiftsPayload, hasColleagueChanged, typedPerShift } from "./commit-rules";
+import { buildShiftsPayload, type Ends, hasColleagueChanged, typedPerShift, withEnds } from "./commit-rules";
 import { updateDayStatusBadge } from "./day-status";
 import { captureDay, isStillChosen } from "./open-day";
 import { TERMS_CHANGED, type TermsChoice } from "./terms";
@@ -87,7 +87,7 @@ function adoptCommittedDay(reply: Reply): void {
  * Closes the day: replaces its shifts on the server and fixes the salaries. It is never queued and never repeated
  * by itself. Rejects with the words to show.
  */
-export async function commitWorkDay(terms: TermsChoice): Promise<Reply> {
+export async function commitWorkDay(terms: TermsChoice, ends: Ends): Promise<Reply> {
   await requireEverythingSent();
   const plan = engine.planToClose();
   if (plan <= 0) throw new Error("Перед закрытием впиши план города — без плана день не закрывается");
@@ -100,7 +100,8 @@ export async function commitWorkDay(terms: TermsChoice): Promise<Reply> {
     date: day.date,
     plan,
     status: "closed",
-    shifts: buildShiftsPayload(state.rows),
+    // No earlier: a closing that is refused leaves everybody at work.
+    shifts: buildShiftsPayload(withEnds(state.rows, ends)),
     expectedRevision: state.dayRevision,
     terms,
   };

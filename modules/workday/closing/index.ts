@@ -16,6 +16,7 @@ import { hasFailed } from "../writes";
 import { commitWorkDay, confirmed, DayConflict, DayMovedOn, noAnswer, TermsChanged, Unanswered } from "./commit";
 import {
   buildShiftsPayload,
+  type Ends,
   findIncompleteShiftRows,
   findInvalidAmount,
   findUntrained,
@@ -23,6 +24,7 @@ import {
   namedAtOnce,
   namedSecondFirstDays,
   namedWithoutCard,
+  withEnds,
 } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
@@ -47,12 +49,9 @@ function requirePlan(day: ChosenDay): void {
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
-type Ends = ReadonlyMap<string, string>;
-
-/** Nobody has to add what the closing would fill in by itself. */
-function requireCompleteRows(ends: Ends = new Map()): void {
-  const rows = state.rows.map((row) => ({ ...row, endedAt: row.endedAt || (ends.get(row.id) ?? "") }));
-  const problems = findIncompleteShiftRows(rows);
+/** Nobody has to add what the closing fills in by itself. */
+function requireCompleteRows(ends: Ends): void {
+  const problems = findIncompleteShiftRows(withEnds(state.rows, ends));
   if (!problems.length) return;
   pointOutLacks(problems);
   throw new Error(incompleteRowsMessage(problems));
@@ -73,10 +72,7 @@ function requireChoices(): void {
   throw new Error(engine.pendingSaveError());
 }
 
-/**
- * What the closing fills in, or asks for, has to reach the server before it. Without a network the day would stay open after all
- * questions, and every shift that goes on would have ended.
- */
+/** Without a network the day would stay open after all questions. */
 function requireLineForAnswers(): void {
   if (navigator.onLine) return;
   if (!findIncompleteShiftRows(state.rows).length && !hasOpenQuestions()) return;
@@ -190,7 +186,7 @@ function offerNextPlan(closed: ChosenDay, reply: Reply): void {
 /** What stood on the screen when the person agreed to close the day. */
 interface Agreed {
   plan: number;
-  ends: Map<string, string>;
+  ends: Ends;
 }
 
 async function settleAndCommit(
@@ -209,15 +205,19 @@ async function settleAndCommit(
     if (await settleTakings(day)) await settleAndCommit(day, agreed, triesLeft, terms);
     return;
   }
-  if (engine.endShifts(agreed.ends)) return settleAndCommit(day, agreed, triesLeft, terms);
-  requireCompleteRows();
+  requireCompleteRows(agreed.ends);
   const planNow = engine.planToClose();
   if (planNow !== agreed.plan) {
     const sum = globals.formatMoney(planNow);
     throw new Error(`План дня тем временем изменился: теперь ${sum}. Проверь его и закрой смену ещё раз`);
   }
 
-  const commit = learnOutcome(day, commitWorkDay(terms), isDayClosed, "Смена не закрылась. Закрой её ещё раз");
+  const commit = learnOutcome(
+    day,
+    commitWorkDay(terms, agreed.ends),
+    isDayClosed,
+    "Смена не закрылась. Закрой её ещё раз",
+  );
   const reply = await commit.catch((error: unknown) => {
     if ((triesLeft > 0 && error instanceof DayMovedOn) || error instanceof TermsChanged) return error;
     throw error;

@@ -8,7 +8,7 @@ import { hasConflict } from "../../../lib/domain/workday-row";
 import { planAt } from "../../../server/day-plan/plan.fixture";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
-import { activeChecks } from "../../../server/workday/records";
+import { activeChecks, liveShifts } from "../../../server/workday/records";
 import { agree, press, ready } from "../../../tests/faults/hands";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { find } from "../../../tests/support/on-page";
@@ -367,6 +367,43 @@ test("a refused correction and a refused shift hold back nothing else, and what 
   expect([takings(DANIYAR), takings(VERA)]).toEqual([91_000, 96_000]);
   const left = await outbox().queueRecords();
   expect(left.map(({ status, body }) => [status, body.offlineOperation])).toEqual([["failed", "check.edit"]]);
+});
+
+test.each([
+  [
+    "the refused takings are taken back",
+    () =>
+      outbox()
+        .queueRecords()
+        .then(([entry]) => entry && outbox().discardRejected(entry)),
+  ],
+  [
+    "its card is deleted as well",
+    async () => {
+      const deleting = engine.deleteRow(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "");
+      await expect.poll(() => document.querySelector("#dangerActionDialog[open]")).not.toBeNull();
+      await userEvent.fill(find("#dangerActionDialog textarea"), "не вышел");
+      find("#dangerActionDialog [type=submit]").click();
+      await deleting;
+    },
+  ],
+])("a shift that a colleague has deleted stays so when %s, and nothing of it is left to send", async (_name, act) => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("today", "manager", { server });
+  const day = dayOf(server.world.cities[0] ?? expect.unreachable(), TEST_DATE);
+  const shifts = () => liveShifts(day).filter(({ fields }) => fields.employee_name === DANIYAR);
+  setOnline(false);
+  engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", 90_000);
+  await engine.flushWorkdayPending();
+  await server.api("admin").post(`/api/work-day/shift/${shifts()[0]?.id}/cancel`, { reason: "не вышел" });
+  setOnline(true);
+  await outbox().flushQueue();
+  await expect.poll(async () => (await outbox().queueRecords()).map(({ status }) => status)).toEqual(["failed"]);
+
+  await act();
+  await expect.poll(() => engine.flushWorkdayPending()).toBe(true);
+  expect([shifts(), await outbox().queueRecords()]).toEqual([[], []]);
+  expect(state.rows.map(({ employee }) => employee)).not.toContain(DANIYAR);
 });
 
 test.each([

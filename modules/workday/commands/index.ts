@@ -62,6 +62,7 @@ export function createDayCommands(context: WorkdayContext) {
     const row = rowAwaiting(key);
     if (row) {
       releaseRow(row);
+      row._isTakenBack = true;
       parts.rowCommands.saveAnew(row);
     } else parts.drafts.takePlanCommand({ kind: "removed" });
     endings += 1;

@@ -1,4 +1,3 @@
-import { latestEnd } from "../closing/commit-rules";
 import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
 import { render } from "./painting";
@@ -26,28 +25,6 @@ export function operationsOf(context: WorkdayContext) {
   async function areTakingsSaved(rowId: string): Promise<boolean> {
     const row = state.rows.find((each) => each.id === rowId);
     return row !== undefined && rowCommands.saveAtOnce(row);
-  }
-
-  /**
-   * Fills in the ends that are missing, each by its row, and none before a check that has come since they were proposed. An end that
-   * somebody has entered meanwhile stays. Answers whether there was anything to do.
-   */
-  function endShifts(ends: Map<string, string>): boolean {
-    const rows = state.rows.filter((row) => {
-      const end = ends.get(row.id);
-      if (end === undefined || (row.endedAt && row.endedAt !== end)) return false;
-      ends.set(row.id, latestEnd(row, [end, row._lastCheckTime]));
-      return row.endedAt !== ends.get(row.id);
-    });
-    if (!rows.length) return false;
-    context.demandWriteRight();
-    for (const row of rows) {
-      row.endedAt = ends.get(row.id) ?? "";
-      rowCommands.scheduleRowSave(row);
-    }
-    editor.markDirty();
-    render(context);
-    return true;
   }
 
   function resumeWorkdayWrites(): void {
@@ -84,7 +61,6 @@ export function operationsOf(context: WorkdayContext) {
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
     areTakingsSaved,
-    endShifts,
     addRow: editor.addRow,
     dropUnknownName: editor.dropUnknownName,
     handleTableInput: editor.handleTableInput,

@@ -1,12 +1,16 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ServerId, WorkdayRow } from "../../../contracts/workday";
+import { nameKey } from "../../../lib/domain/checks";
 import { CODE_TO_LEVEL, isLevelUndecided, levelOnShift } from "../../../lib/domain/levels";
 import { employeeCalled, employeesCalled, photographerMeant } from "../../../lib/domain/roster";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
 import { render } from "../controller/painting";
+import { requestJson } from "../controller/requests";
 import { contentOf } from "../row-codec/read-row";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";
@@ -131,6 +135,18 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
     await Promise.race([newerRoster, timeUp]);
   }
 
+  /** A newcomer has no card of their own yet, and stands in the day's plan. */
+  async function warnUnlessPlanned(name: string): Promise<void> {
+    const { host, state } = context;
+    const path = withQuery("/api/operations/day-plan", { city: host.city.code(), date: state.date });
+    const roster = await requestJson(context, path).then(
+      ({ data }) => asRecords(data.roster),
+      () => [],
+    );
+    if (roster.some(({ person }) => nameKey(asText(asRecord(person).name)) === nameKey(name))) return;
+    host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+  }
+
   /** Whom the name means that was typed last. */
   async function findPerson(row: WorkdayRow, isCurrent: StillCurrent, card: HTMLElement | null = null): Promise<void> {
     const isSought = () => row._personBefore && !row.employee_id && row._identityEditPending === undefined;
@@ -145,7 +161,7 @@ export function createPeopleEdits(context: WorkdayContext, steps: EditSteps, { a
       if (employee) write(card, row, "employee_id", employee.id);
       // Of several the card asks which one it is.
       else if (name && !employeesCalled(context.state.empDir, name).length) {
-        context.host.toast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+        void warnUnlessPlanned(name);
       }
       return;
     }

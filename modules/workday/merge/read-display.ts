@@ -80,7 +80,9 @@ export function createReadDisplay(context: WorkdayContext) {
     if (!entry.current()) return;
     entry.status = status;
     if (status === "ready") entry.confirmedAt = context.now();
-    if (!entry.preview) view.setWorkdaySaveState(status === "ready" ? "read-loaded" : "read-error");
+    // Of a day that no read has brought yet, the device's draft is on screen: the badge has nothing else to say of it.
+    const isUnread = state._workdayDayScope !== entry.scope;
+    if (!entry.preview || isUnread) view.setWorkdaySaveState(status === "ready" ? "read-loaded" : "read-error");
     // Whatever a later read of this entry meets, the screen now has confirmed rows to go on showing.
     if (status === "ready") entry.preview = true;
   }

@@ -56,6 +56,7 @@ const STORED_FLAGS = [
   "_pendingSave",
   "_retryableSaveError",
   "_legacyRecovery",
+  "_isTakenBack",
   "_referralSelectionPending",
   "_levelTouched",
   "_routeDraftDirty",

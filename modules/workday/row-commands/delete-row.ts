@@ -1,8 +1,9 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { later } from "../../../lib/net/later";
 import { errorMessage } from "../../../lib/parse";
-import { offlineDayReady } from "../commands/outbox";
+import { hasBeenRefused, offlineDayReady } from "../commands/outbox";
 import type { WorkdayContext } from "../context";
 import { render, showSaveState } from "../controller/painting";
 import { describeTakings, showNotice } from "../writes";
@@ -48,11 +49,18 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       if (!read.current()) return false;
       if (!state.rows.includes(row)) return true;
     }
+    const key = row._offlinePendingClientKey;
+    const isRefused = (entry: OutboxEntry) => entry.body.clientKey === key && hasBeenRefused(entry);
+    const refused = key ? (await parts.commands.ofDay()).find(isRefused) : undefined;
     // The command cannot be called back, and would make the shift anew.
-    if (row._offlinePendingClientKey) throw new Error("Выход ждёт отправки. Удалить его можно после ответа сервера");
+    if (key && !refused) throw new Error("Выход ждёт отправки. Удалить его можно после ответа сервера");
+    if (!read.current() || !state.rows.includes(row)) return false;
+    /** The day would not close over it. */
+    const takeOutRefused = async () => refused && globalThis.TarkelPWA?.discardRejected(refused);
     const { savedId } = row;
     if (savedId === null) {
       removeLocalRow(row);
+      await takeOutRefused();
       showSaveState(context, "draft-saved");
       return true;
     }
@@ -67,7 +75,9 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       row.savedId === savedId;
     const [name, date] = [row.employee || "без имени", formatDayShort(state.date)];
     try {
-      return isCurrent() && (await cancelShift({ context, queue, row, isCurrent, removeLocalRow }));
+      const isDeleted = isCurrent() && (await cancelShift({ context, queue, row, isCurrent, removeLocalRow }));
+      if (isDeleted) await takeOutRefused();
+      return isDeleted;
     } catch (error) {
       if (isCurrent()) throw error;
       // On another day nothing reminds of it, and whoever did not work would be paid.

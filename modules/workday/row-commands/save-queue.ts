@@ -74,6 +74,7 @@ export function createSaveQueue(context: WorkdayContext) {
     Object.assign(notesOf(row), { editedBy: parts.drafts.workdayActorKey(), failures: 0 });
     delete row._retryableSaveError;
     delete row._legacyRecovery;
+    delete row._isTakenBack;
     delete row._saveError;
     row._unsynced = row._pendingSave = true;
     parts.drafts.persistAfterPaint();

@@ -361,9 +361,11 @@ export function createRowSaver(context: WorkdayContext) {
         row._offlineSentFingerprint = rowFingerprint(content);
         return awaitCommand(row, verdict.clientKey);
       case "gone":
-        if (parts.drafts.isDeletedHere(row)) {
+        if (row._isTakenBack || parts.drafts.isDeletedHere(row)) {
+          markSettled(row);
+          attempt.setSending(false);
           await parts.merge.compareWithServer();
-          return "stopped";
+          return "saved";
         }
         // With it come back the takings that the deletion took out of the day.
         showNotice(

@@ -22,7 +22,7 @@ const OTHER_FIELDS: Readonly<Record<Exclude<keyof ShiftContent, ShownField>, (ro
   routePoints: (row) =>
     `Маршрут: ${row.routePoints.map((point) => `${point.starts_at} ${point.location_name}`).join(", ") || "—"}`,
   camera: (row) => `Камера: ${row.camera || "—"}`,
-  category: (row) => `Категория: ${row.category || "—"}`,
+  category: (row) => `Оборудование: ${row.category || "—"}`,
   status: (row) => `Уровень: ${row.status}`,
   trainee: (row) => `Стажировщик: ${row.trainee || "—"}`,
   referrer_name: (row) => `Кто привёл: ${row.referrer_name || "—"}`,

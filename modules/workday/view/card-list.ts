@@ -5,6 +5,7 @@ import { endTellingOfNew, tellOfNew } from "../../../lib/dom/new-rows";
 import { noteMoved, wasTooSoon } from "../../../lib/dom/not-taken";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
+import { isHandIn } from "../../../lib/dom/still-rows";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
@@ -38,6 +39,8 @@ const QUESTION = ".workday-note";
 
 /** Whoever leaves a field is on the way to something else, on a phone through a menu, and notices only then which cards have waited. */
 const UNNOTICED_MS = 5000;
+
+const FREE_AGAIN_MS = 400;
 
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
@@ -148,12 +151,33 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
   if (due.length < outdated.length) askForNextTurn();
 }
 
+/** A question that a check brings would push the next person's sum from under the pointer: it waits until the hand has left the cards. */
+const unasked = new Set<string>();
+
+function askOnceFree(place: Element): void {
+  setTimeout(() => {
+    if (isHandIn(place)) return askOnceFree(place);
+    for (const rowId of unasked) madeCards.delete(rowId);
+    unasked.clear();
+    paintCards();
+  }, FREE_AGAIN_MS);
+}
+
+function mayAsk({ id }: WorkdayRow): boolean {
+  const place = elements.betaList;
+  const card = place?.querySelector(`[data-row-id="${CSS.escape(id)}"]`);
+  if (!place || !card || card.querySelector(QUESTION) || !isHandIn(place)) return true;
+  if (!unasked.size) askOnceFree(place);
+  unasked.add(id);
+  return false;
+}
+
 function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
   const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id), isAskedFor(row)]);
   const made = madeCards.get(row.id);
   const key = `row ${row.id}`;
   if (made?.inputs === inputs) return { key, content: made.content };
-  const content = cardHtml(row, n, checksShown);
+  const content = cardHtml(row, n, checksShown, () => mayAsk(row));
   madeCards.set(row.id, { inputs, checks: checksOfRow(row), content });
   return { key, content };
 }
@@ -229,13 +253,12 @@ export function paintCards(full = false, isNews = false): void {
   const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed, isYetToStart);
   const choice = [sort, filter, grouped, collapsed].join();
   const newcomers = state.rows.filter(({ id }) => !arrangement?.rowIds.has(id)).length;
-  if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
-    arrangement = arrange(choice, list, grouped);
-    if (newcomers) endTellingOfNew(place);
-  } else if (newcomers) {
-    arrangement.isBehind = true;
+  const stays = hands.busy() && arrangement && mayStay(arrangement, choice, full) ? arrangement : undefined;
+  arrangement = stays ?? arrange(choice, list, grouped);
+  if (stays && newcomers) {
+    stays.isBehind = true;
     tellOfNew(place, newcomers);
-  }
+  } else endTellingOfNew(place);
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full && !isNews, hands.busy());

@@ -127,7 +127,7 @@ function isColleagues(row: WorkdayRow): boolean {
   return changes !== undefined && changes.collisions.length > 0;
 }
 
-function rowNoteHtml(row: WorkdayRow, who: string): Html {
+function rowNoteHtml(row: WorkdayRow, who: string, mayAsk: () => boolean): Html {
   if (hasConflict(row)) {
     const question = takingsInQuestion(row);
     if (question) return takingsQuestionHtml(row, who, question);
@@ -139,7 +139,7 @@ function rowNoteHtml(row: WorkdayRow, who: string): Html {
   const message = row._saveError;
   if (!message) {
     const question = !state.dayClosedPersisted && questionOf(row);
-    return question ? shiftQuestionHtml(question, who, mayEdit()) : html``;
+    return question && mayAsk() ? shiftQuestionHtml(question, who, mayEdit()) : html``;
   }
   if (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE) {
     return saveNoteHtml({ message, waitsFor: "queue" });
@@ -148,7 +148,7 @@ function rowNoteHtml(row: WorkdayRow, who: string): Html {
 }
 
 /** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
-export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
+export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean, mayAsk: () => boolean): Html {
   const open = state._betaOpen.has(row.id);
   const who = whoseCard(row, n);
   const tier = revTierInfo(takingsOf(row));
@@ -170,5 +170,5 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
       class="beta-sub-since">${checks?.lastAt && !row.endedAt && checkSinceBadge(checks.lastAt)}</span></div
     >${planProgressHtml(row)}${takingsHtml(row, who, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
       aria-expanded="${String(open)}" aria-label="${`${who}: подробности`}">${icon("chevron-down")}</button
-    ></div>${rowNoteHtml(row, who)}${open && cardDetailsHtml(row, who, checksShown)}</article>`;
+    ></div>${rowNoteHtml(row, who, mayAsk)}${open && cardDetailsHtml(row, who, checksShown)}</article>`;
 }
