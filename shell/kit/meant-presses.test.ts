@@ -96,6 +96,22 @@ test("a double tap on what opens a sheet answers nothing in it", async () => {
   expect(dialog?.open).toBe(false);
 });
 
+test("a double tap on what opens or closes a phone's menu presses nothing that it has brought under the finger", async () => {
+  const over = "position: fixed; left: 0; top: 0";
+  document.body.innerHTML = `<main><button style="${over}">Меню</button>
+    <nav class="sidebar" style="${over}" hidden><button>Главная</button></nav></main>`;
+  const [page, menu] = [document.querySelector("main"), document.querySelector("nav")];
+  page?.addEventListener("click", ({ target }) => {
+    pressed.push(String(target instanceof Element && target.textContent));
+    if (menu) menu.hidden = !menu.classList.toggle("mobile-open");
+  });
+  for (const pause of [0, 450, 0, 0]) {
+    await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
+    vi.advanceTimersByTime(pause);
+  }
+  expect(pressed).toEqual(["Меню", "Главная"]);
+});
+
 test("a double click on what takes a row away does not take the next one", async () => {
   const names = [..."abcd"];
   document.body.innerHTML = "<ul></ul>";

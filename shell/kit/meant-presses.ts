@@ -11,6 +11,8 @@ import { refuse } from "../../lib/dom/hands";
 import { pressedPlace, refusePress, showNotTaken, wasTooSoon } from "../../lib/dom/not-taken";
 import { RECORD } from "../../lib/dom/row-name";
 
+/** A phone's menu lies over the page as a dialog does. */
+const SHEET = "dialog, .sidebar.mobile-open";
 const CONTROLS = "a, button, input, select, summary, label, [role=button]";
 /** Opens a sheet. A photographer opens the next check's as soon as the last one has closed, so these taps count. */
 const OPENING = "[aria-haspopup=dialog]";
@@ -23,7 +25,7 @@ interface Press {
   x: number;
   y: number;
   at: number;
-  dialog: Element | null;
+  sheet: Element | null;
   /** The list in which the pressed row was, with the number of its rows. */
   list: Element | null | undefined;
   rows: number;
@@ -38,8 +40,8 @@ refusePress((control, { clientX, clientY }) => {
   const isOfRecord = control.closest(ROW)?.matches(RECORD) && control.matches("[data-requires-write]");
   const isHarmless = isOfRecord || control.matches("[aria-expanded]");
   const hasTakenRow = last.list && last.list.childElementCount < last.rows && !isHarmless;
-  const isElsewhere = last.dialog !== control.closest("dialog");
-  const isAfterSheet = last.dialog !== null && !control.matches(OPENING) && wasTooSoon(closedAt);
+  const isElsewhere = last.sheet !== control.closest(SHEET);
+  const isAfterSheet = last.sheet !== null && !control.matches(OPENING) && wasTooSoon(closedAt);
   return ((isElsewhere || hasTakenRow) && wasTooSoon(last.at)) || isAfterSheet;
 });
 addEventListener(
@@ -49,7 +51,7 @@ addEventListener(
     if (!event.isTrusted || !event.detail || !(target instanceof Element)) return;
     const list = target.closest(ROW)?.parentElement;
     const { clientX: x, clientY: y, timeStamp: at } = event;
-    last = { x, y, at, dialog: target.closest("dialog"), list, rows: list?.childElementCount ?? 0 };
+    last = { x, y, at, sheet: target.closest(SHEET), list, rows: list?.childElementCount ?? 0 };
     closedAt = Number.NEGATIVE_INFINITY;
   },
   true,
@@ -79,7 +81,7 @@ refuse(["click"], (event) => {
 addEventListener(
   "close",
   ({ target, timeStamp }) => {
-    if (target === last?.dialog) closedAt = timeStamp;
+    if (target === last?.sheet) closedAt = timeStamp;
   },
   true,
 );
