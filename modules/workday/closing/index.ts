@@ -195,6 +195,7 @@ async function settleAndCommit(
   triesLeft = 2,
   terms: TermsChoice = "ask",
 ): Promise<void> {
+  requireLineForAnswers();
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
