@@ -256,8 +256,9 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
     const theirs = joined([text || "напоминание недоступно", next && dayAndTime(next)]);
     return [`На сервере: ${theirs}`, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
   }
-  const { offlineCommandState, offlineEditState } = asRecord(current);
-  const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
+  // A person's own card stands among its baseline's facts, or as its row.
+  const { offlineCommandState, offlineEditState, facts, row: card } = asRecord(current);
+  const record = asRecord(offlineCommandState ?? offlineEditState ?? facts ?? card ?? current);
   // A booking's call status is a code of the shift board, which a lead's may share.
   const status =
     statusWord(asText(row.meta.domain), record.status) ||

@@ -69,6 +69,8 @@ test("what was changed elsewhere while one typed is overwritten only after one w
   await shown("#portalProfileForm [data-theirs]").toContain("Светлова Анна");
   expect(input("profileVk").value).toBe("77");
   expect((await rosterCard(server))?.full_name).toBe("Светлова Анна");
+  await globals.openDeviceQueue();
+  expect(textOf("#deviceQueue")).toMatch(/Ветрова Аня.*Светлова Анна/);
 
   press("#profileSaveBtn");
   await shown("#profileStatus").toBe(CONFIRMED);
