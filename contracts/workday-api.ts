@@ -44,7 +44,7 @@ export interface WorkShift extends WorkShiftFields {
   check_count: number;
   check_total: number;
   last_check_time: string;
-  /** When the street's takings were last told: "HH:MM" in the city's zone. Empty where they are those of the checks. */
+  /** When the street's takings were last told: "HH:MM" in the city's zone. Empty for those of checks, or entered on a later day. */
   takings_typed_at?: string;
   /** Null where the takings are certain. */
   checks_in_question?: ChecksInQuestion | null;

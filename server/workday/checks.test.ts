@@ -125,6 +125,17 @@ test.each([
   expect(shifts.map(({ checks_in_question }) => checks_in_question?.couldBe)).toEqual([couldBe, undefined]);
 });
 
+test.each([
+  ["as they meet, is the session's", "14:50", [3000]],
+  ["long before it is a sale in the street", "14:10", [0, 3000]],
+])("for whoever has only a session that day, a check %s", async (_case, time, takings) => {
+  const { server, save, read } = openWorkday({}, { now: `${TEST_DATE}T${time}:00+03:00` });
+  const session = { employee_name: "Егор Лапин", start_time: "15:00", level_code: "IF", level_touched: true };
+  await save({ client_key: "session", ...session });
+  server.switches.deliverCheck({ employee: "Егор Лапин", amount: 3000 });
+  expect((await read()).shifts.slice(9).map(({ revenue }) => revenue)).toEqual(takings);
+});
+
 test("a stuck check of somebody who has moved to another city since is theirs, and paid by their level", async () => {
   const { server, api, checks, read } = openWorkday({ city: "primorsk", login: "owner" });
   const stuck = 2;

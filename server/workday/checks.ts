@@ -30,7 +30,7 @@ import {
 import { withTakings } from "./shift-fields";
 import { createShift } from "./shifts";
 import { type Photographer, shiftsOf } from "./shifts-of";
-import { isPaymentOf, isSession, noteArrival, sessionHours } from "./takings";
+import { isPaymentOf, isSession, noteArrival, QUARTER_MS, sessionHours } from "./takings";
 import { checkTrail } from "./trails";
 
 function recordOnShift(
@@ -68,14 +68,14 @@ export function inOrder({ city, date }: Day, shifts: readonly Shift[]): Shift[] 
 function isAloneAtSession(day: Day, session: Shift, moment: number): boolean {
   const hours = sessionHours(day, session);
   const goesOn = !session.fields.end_time && !session.typedTakings;
-  return !hours || (hours.start <= moment && (goesOn || moment < hours.end + HOUR_MS));
+  return !hours || (hours.start - QUARTER_MS <= moment && (goesOn || moment < hours.end + HOUR_MS));
 }
 
 /**
  * Where a photographer stands at that moment, and so where their check goes. At an individual session, and for a quarter of an hour after
- * it, its client pays (`isPaymentOf`). Whoever has no street work that day may be paid an hour after it, too. All else is sold in the
- * street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in advance, or forgotten when
- * the next one began. Where none ran it is the next one, and after all of them the last.
+ * it, its client pays (`isPaymentOf`). Whoever has no street work that day may be paid a quarter before it or an hour after it, too. All
+ * else is sold in the street, on the shift that ran at that time: a check may have waited on a phone, and an end may be entered in advance,
+ * or forgotten when the next one began. Where none ran it is the next one, and after all of them the last.
  */
 export function shiftAt(day: Day, shifts: readonly Shift[], moment = day.city.world.now()): Shift | undefined {
   const hasCome = (hour: string) => hour !== "" && momentOn(day.city, day.date, hour) <= moment;

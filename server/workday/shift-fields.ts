@@ -1,5 +1,6 @@
 import type { RoutePoint } from "../../contracts/workday";
 import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
+import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { MAX_ROUTE_MOVES } from "../../lib/domain/workday-row";
@@ -144,9 +145,15 @@ export function revisionOf({ revisions }: Shift): number {
   return Math.max(revisions.takings, revisions.typed);
 }
 
+/** Whoever enters them on a later day says nothing of when the shift has ended. */
+function takingsTypedAt({ city, date }: Day, shift: Shift): string {
+  const { typedTakings: typed } = shift;
+  const isTold = typed && !isSession(shift) && cityOperationalDateIso(city.timezone, new Date(typed.at)) === date;
+  return isTold ? cityTime(city.world, city, typed.at) : "";
+}
+
 export function shiftRecord(day: Day, shift: Shift): WorkShift {
   const checks = activeChecks(day, shift);
-  const { typedTakings: typed } = shift;
   const first = shift.fields.level_code === "P" ? firstShiftOf(day.city, shift) : "";
   return {
     id: shift.id,
@@ -158,7 +165,7 @@ export function shiftRecord(day: Day, shift: Shift): WorkShift {
     check_count: checks.length,
     check_total: sumOf(checks, ({ amount }) => amount),
     last_check_time: latestFirst(day, checks)[0]?.time ?? "",
-    takings_typed_at: typed && !isSession(shift) ? cityTime(day.city.world, day.city, typed.at) : "",
+    takings_typed_at: takingsTypedAt(day, shift),
     checks_in_question: checksInQuestion(day, shift),
     first_shift_date: first < day.date ? first : "",
     ...(shift.openedWith && { filled_by_check: filledByCheck(shift) }),

@@ -270,3 +270,14 @@ test.each([true, false])(
     expect(paid).toMatchObject(due);
   },
 );
+
+test.each([
+  ["that evening", "16T23:40", "23:40"],
+  ["the next afternoon", "17T13:30", ""],
+])("takings typed %s say when work ended only if they were told on the same day", async (_case, now, time) => {
+  const { server, save, shiftOf } = openWorkday();
+  const { id } = await shiftOf("Глеб Орлов");
+  server.switches.setClock(`2026-07-${now}:00+03:00`);
+  await save({ id, revenue: 9000 });
+  expect((await shiftOf("Глеб Орлов")).takings_typed_at).toBe(time);
+});

@@ -47,7 +47,7 @@ export function isSession({ fields }: Pick<Shift, "fields">): boolean {
   return fields.level_code === "IF";
 }
 
-const QUARTER_MS = 15 * MINUTE_MS;
+export const QUARTER_MS = 15 * MINUTE_MS;
 const LONGEST_PAYMENT_MS = 10 * MINUTE_MS;
 const USUAL_SESSION_MS = 1.5 * HOUR_MS;
 
