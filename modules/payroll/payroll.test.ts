@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PayoutHistory } from "../../contracts/payroll";
+import { sleep } from "../../lib/async";
 import { archiveCity } from "../../server/cities/archive.fixture";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
@@ -234,6 +235,8 @@ test("a held Enter and a double click open the payout and pay nothing", async ()
   expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => at("#payoutDialog[open]")).toBeNull();
+  // No sooner than a hand: a press right after the last one would pass for its second half.
+  await sleep(400);
   await opener.dblClick();
   expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
 });

@@ -213,6 +213,8 @@ test("a transfer's mark whose answer was lost is said to be saved, and nothing e
   const toggle = () => find(".ledger-drawer [data-reg-ship-toggle][aria-pressed=false]");
   const { city = "" } = toggle().dataset;
   server.switches.dropReply({ method: "POST", path: "/api/shipment-marks" });
+  // No sooner than a hand: a press right after the last one would pass for its second half.
+  await sleep(400);
   await userEvent.dblClick(toggle());
   await expect.poll(() => toasts).toEqual([expect.stringMatching(/^Отметка сохранена · Северогорск, .*₽$/)]);
   const sent = find(`.ledger-drawer [data-reg-ship-toggle][data-city="${city}"]`);

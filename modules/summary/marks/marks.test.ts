@@ -168,6 +168,8 @@ test.each(SWITCHES)(
   async ({ column, write }) => {
     const { server } = await mountScreen("summary", "owner");
     const sent = () => server.switches.requests(write).map(({ body }) => body.sent ?? body.paid);
+    // No sooner than a hand: a press right after the last one would pass for its second half.
+    await sleep(400);
     await userEvent.dblClick(toggle(UNSENT, column));
     await expect.poll(sent).toEqual([true]);
     await sleep(400);
