@@ -94,3 +94,25 @@ test("a reload while the question stands hands nothing on, though the roster com
   expect([page.askConfirm.mock.calls, reloaded.askConfirm.mock.calls]).toMatchObject([{ length: 1 }, { length: 1 }]);
   expect(await shiftsOf(DARYA)).toMatchObject([{ revenue: 1000 }]);
 });
+
+test.each([
+  ["location", "Причал", ["Введённое после нового имени не сохранено"]],
+  ["revenue", "5000", ["Введённое после нового имени не сохранено"]],
+  // Nothing was typed but the name.
+  ["employee", KIRILL, []],
+] as const)("a name that is taken back takes along the %s typed since, and says so", async (field, text, toasts) => {
+  const { server, clock, open, shiftsOf } = startEvening();
+  const page = await open();
+  await page.addShift(DARYA);
+  await clock.pass(3000);
+  const { id } = page.row(DARYA);
+  server.switches.deliverCheck({ employee: DARYA, amount: 1000 });
+  await page.merge();
+  page.askConfirm.mockImplementation(ANSWERS.none ?? expect.unreachable);
+  await page.type(id, "employee", KIRILL, ["input"]);
+  await page.type(id, field, text, ["input"]);
+  await page.type(id, "employee", KIRILL);
+  expect(await page.flush()).toBe(true);
+  expect(page.seen.toasts).toEqual(toasts);
+  expect(await shiftsOf(DARYA)).toMatchObject([{ revenue: 1000, location_name: "" }]);
+});

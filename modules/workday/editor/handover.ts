@@ -15,6 +15,9 @@ import { noteBeside } from "./people";
 
 type Person = Pick<ShiftContent, "employee_id" | "employee">;
 
+/** Fields that come and go with the name. */
+const OF_NAME = ["employee", "employee_id", "phone", "telegram"];
+
 /** As the card was for them. */
 const cardOfFormer = (row: WorkdayRow) => row._personBefore ?? shownVersion(row);
 
@@ -33,12 +36,18 @@ function takeBackName(row: WorkdayRow): Partial<ShiftContent> {
   const isHeld = ([name, value]: [string, unknown]) =>
     known.some((version) => JSON.stringify(version.get(name)) === JSON.stringify(value));
   const typed = Object.entries(now).flatMap((field) => (isHeld(field) ? [] : field[0]));
-  Object.assign(row, pick(before, ["employee", "employee_id", "phone", "telegram", ...typed]));
+  Object.assign(row, pick(before, [...OF_NAME, ...typed]));
   row._dirtyMoney = { ...row._personBefore?._dirtyMoney };
   row._levelTouched = row._personBefore?._levelTouched;
   delete row._personBefore;
   delete row._identityEditPending;
   return pick(now, typed);
+}
+
+/** Not what has come with the name by itself, such as that person's level. */
+function holdsWork(typed: Partial<ShiftContent>, isLevelChosen = false): boolean {
+  const followed = isLevelChosen ? OF_NAME : [...OF_NAME, "status"];
+  return Object.keys(typed).some((name) => !followed.includes(name));
 }
 
 /** "held": the question waits for free hands. "again": the shift is again whose it was. "stopped": its name has changed meanwhile. */
@@ -81,7 +90,7 @@ export function createHandover(context: WorkdayContext, steps: EditSteps) {
     const isLevelChosen = row._levelTouched;
     const typed = takeBackName(row);
     if (answer === "apart") addShiftOf({ employee_id: id, employee: to }, typed, isLevelChosen);
-    else if (typed.revenue) host.toast("Сбор, введённый после нового имени, не сохранён", "warn");
+    else if (holdsWork(typed, isLevelChosen)) host.toast("Введённое после нового имени не сохранено", "warn");
     steps.commit(row);
     render(context);
     return "again";
