@@ -65,6 +65,15 @@ export const agreedFact = (world: World, id: string): Facts =>
     return { [shiftFact(day, shift, "typed takings")]: typed };
   });
 
+/** Whoever closes a day agrees to all of its takings that are still in question. */
+export const agreedFacts = (world: World, city: string, date: string): Facts =>
+  Object.assign(
+    {},
+    ...datesOf(world)
+      .filter((day) => day.city.title === city && day.date === date)
+      .flatMap((day) => liveShifts(day).map(({ id }) => agreedFact(world, id))),
+  );
+
 export const CARD_FIELDS = ["start_time", "end_time", "level_code", "location_name", "trainee_name"] as const;
 
 export const cardFact = (world: World, id: string, field: (typeof CARD_FIELDS)[number], value: string): Facts =>

@@ -3,9 +3,11 @@ import type { World } from "../../../server/ground/world";
 import { TEST_DATE } from "../../../server/in-process";
 import { heldFact } from "../facts-office";
 import {
+  agreedFacts,
   type CARD_FIELDS,
   cardFact,
   closedFact,
+  type Facts,
   isClosed,
   isSeeded,
   newShiftFact,
@@ -97,9 +99,10 @@ async function planSomebody(me: Person): Promise<void> {
 }
 
 /** Where the closing asks which takings are right, they stay as they are. */
-async function keepTakings(me: Person): Promise<void> {
+async function keepTakings(me: Person, noteAgreed: () => void): Promise<void> {
   const dialog = "#closingTakings[open]";
   if (!(await me.seen(dialog).isVisible())) return;
+  noteAgreed();
   for (const question of await me.page.locator(`${dialog} fieldset`).all())
     await question.locator("input").first().check();
   await me.press(`${dialog} [type=submit]`);
@@ -173,11 +176,12 @@ export async function closeDay(me: Person, world: World): Promise<void> {
   const [city, date] = [await me.city(), await me.valueOf("#businessDate")];
   for (let tries = 0; tries < 8 && !isClosed(world, city, date); tries++) {
     await settleCards(me);
-    me.means(() => closedFact(city, date, true));
+    const agreed: Facts = {};
+    me.means(() => ({ ...closedFact(city, date, true), ...agreed }));
     await me.press("#closeShiftButton");
     for (let questions = 0; questions < 3; questions++) {
       await me.answer();
-      await keepTakings(me);
+      await keepTakings(me, () => Object.assign(agreed, agreedFacts(world, city, date)));
     }
     // While it is on its way, the button is shut.
     await me.seen("#closeShiftButton:enabled").waitFor();
