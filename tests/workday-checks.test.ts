@@ -150,6 +150,8 @@ test("a second shift, picked by Telegram handle, has its own checks and none of 
   const [first] = await shiftsOf(app, name);
   const page = await openDay(app);
   await expect(page.locator(`#employeeNamesList option[value="${first?.telegram}"]`)).toHaveAttribute("label", name);
+  // Only who has had time to see the first one means a second.
+  await page.waitForTimeout(500);
   await page.getByRole("button", { name: "Добавить выход" }).first().click();
   const nameField = page.locator('.beta-row.open [data-field="employee"]');
   await expect(nameField).toBeFocused();
