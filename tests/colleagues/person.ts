@@ -45,11 +45,12 @@ const SUBJECTS = [
   // «Твоя правка не отправлена» stands on a shift's card.
   [/^правка|правка чека/i, /^corrects/],
   [/удал[её]н/i, /^deletes/],
-  [/чек/i, /check|takings/],
-  [/допродаж/i, /^sells/],
+  // What a shift still holds may keep it from being deleted.
+  [/чек/i, /check|takings|^deletes/],
+  [/допродаж/i, /^(sells|deletes)/],
   [/расход/i, /expense/],
   [/выплат/i, /^pays/],
-  [/(?<!не )выдано/i, /^hands out/],
+  [/(?<!не )выдано/i, /^(hands out|deletes)/],
   [/^лид/i, /lead$/],
   [/доступност/i, /^marks a day/],
   [/^заявка/i, /^asks/],
